@@ -16,6 +16,7 @@
 #include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/digests/trace.h"
 #include "sim/match-runtime/land/routes.h"
+#include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -121,6 +122,20 @@ TEST(SavedMatch, AUnitStillFollowsTheGoalOfAnOrderThatWaits) {
   ASSERT_TRUE(goal);
   EXPECT_EQ(goal->order, second->unit_views[tank].queue.primary->next);
   expect_same_future(*first, *second, 400);
+}
+
+TEST(SavedMatch, WhatIsFinishedLaterIsStillTold) {
+  test::MatchFixture first{test::ford_setup()}, second{test::ford_setup()};
+  const u16 builder = first.add(0, test::type_builder, 100, 100);
+  const u16 frame = first.add(0, test::type_factory, 300, 300, false);
+  EXPECT_EQ(save_and_load(*first, *second), 0u);
+  u16 told = 0;
+  second->listeners->event_hooks.user = &told;
+  second->listeners->event_hooks.unit_finished = [](void* user, World&, u16 unit, u16) {
+    *static_cast<u16*>(user) = unit;
+  };
+  finish_unit(*second, frame, builder);
+  EXPECT_EQ(told, frame);
 }
 
 TEST(SavedMatch, AGiftOfTheLastMomentStillArrives) {

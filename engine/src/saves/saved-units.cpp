@@ -22,6 +22,7 @@
 #include "sim/match-runtime/orders/saved-orders.h"
 #include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/units/movement.h"
+#include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/models/scripts/script-state.h"
 #include "sim/orders/routes/ground-runtime.h"
@@ -224,6 +225,7 @@ class UnitReader {
     }
     Unit& unit = world_.units[record.unit];
     copy_values(record, unit);
+    match_.spawn->runtime(unit).finish_reported = unit.build_remaining == 0;
     move_sight(record, unit);
     return true;
   }
