@@ -14,9 +14,11 @@
 #include "saves/saved-orders.h"
 #include "saves/saved-state-hash.h"
 #include "sim/match-runtime/combat/health.h"
+#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/digests/trace.h"
 #include "sim/match-runtime/land/routes.h"
 #include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -136,6 +138,15 @@ TEST(SavedMatch, WhatIsFinishedLaterIsStillTold) {
   };
   finish_unit(*second, frame, builder);
   EXPECT_EQ(told, frame);
+}
+
+TEST(SavedMatch, OneThatNobodyCanWinGoesOnWithoutAnEnd) {
+  for (const bool ends : {true, false}) {
+    test::MatchFixture first{test::ford_setup()}, second{test::ford_setup()};
+    if (!ends) disable_scenario(*first);
+    EXPECT_EQ(save_and_load(*first, *second), 0u);
+    EXPECT_EQ(second->contest->scenario.enabled, ends);
+  }
 }
 
 TEST(SavedMatch, AGiftOfTheLastMomentStillArrives) {

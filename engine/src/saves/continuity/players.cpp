@@ -131,6 +131,7 @@ Restoration read_dealings(Bytes bytes, const MatchOutline&) {
 void write_countdown(const Match& match, RuntimeBytesWriter& out) {
   out.add(match.contest->outcome_state.countdown, match.contest->outcome_state.flags,
           static_cast<u8>(match.contest->outcome), match.contest->outcome_settings.finished);
+  if (!match.contest->scenario.enabled) out.add(false);
 }
 
 Restoration read_countdown(Bytes bytes, const MatchOutline&) {
@@ -138,14 +139,16 @@ Restoration read_countdown(Bytes bytes, const MatchOutline&) {
   RuntimeBytesReader in{bytes, invalid};
   sim::scenario::OutcomeState state;
   sim::scenario::Outcome outcome{};
-  bool finished = false;
+  bool finished = false, enabled = true;
   in.read(state.countdown, state.flags, outcome, finished);
+  if (in.left()) in.read(enabled);
   in.expect_end(invalid);
   need(outcome <= sim::scenario::Outcome::defeat, invalid);
   return [=](Match& match) {
     match.contest->outcome_state = state;
     match.contest->outcome = static_cast<i32>(outcome);
     match.contest->outcome_settings.finished = finished;
+    if (!enabled) sim::scenario::disable(match.contest->scenario);
   };
 }
 
