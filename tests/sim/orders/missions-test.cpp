@@ -8,6 +8,7 @@
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/damage.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/land/build-sites.h"
@@ -188,6 +189,28 @@ TEST(Missions, WhoStandsOrHasJustSetOutAsksNobodyForWay) {
   EXPECT_FALSE(make_way(*match, tank, false));
   issue_ground_move(*match, tank, at(500, 200), false);
   EXPECT_FALSE(make_way(*match, tank, false));
+}
+
+// It can't at once, and the order that ends its stun has to have its turn.
+TEST(Missions, TheOthersWaitForAStunnedUnit) {
+  for (const bool busy : {false, true}) {
+    Missions match(test::ridge_setup());
+    const u16 tank = match.add(0, test::type_tank, 520, 512), other = match.add(0, test::type_tank, 300, 512);
+    for (const i32 z : {480, 544})  // beside it, where they hold their places
+      match.unit(match.add(0, test::type_tank, 520, z)).state_flags &= ~unit_state::standing_orders;
+    match.tick(10);
+    if (busy) {
+      issue_ground_move(*match, tank, at(700, 600), false);
+      RuntimeOrder& pause = insert_ground_order(*match, tank, kinds::wait, nullptr, 900, 0);
+      pause.order_flags |= simulation_state::order_flag::transient;  // as of one who makes way for somebody
+    }
+    match.tick(2);
+    paralyze(*match, match->slots[tank], 600);
+    for (const i32 x : {700, 860}) issue_ground_move(*match, other, at(x, 400), x != 700);
+    match.tick(500);
+    EXPECT_EQ(runtime_order(*match, match->unit_views[other].queue.primary)->position.x, 700 * whole) << busy;
+    EXPECT_TRUE(match.run_until([&] { return match.unit(tank).x != 520 * whole; }, 300)) << busy;
+  }
 }
 
 TEST(Missions, TheObserversKeyIsHeldUnlessAKeyboardSaysOtherwise) {

@@ -94,8 +94,10 @@ void step_aside_and_come_back(Match& match, const zq::Unit& unit, const FixedVec
       errand(match, unit.index, flies ? data::mission_types::vtol_move : data::mission_types::move_ground, &before, 0));
 }
 
-// It keeps what it was told, and begins it anew.
+// It keeps what it was told, and begins it anew. Who is stunned has to come to itself first.
 void step_aside_and_wait_on(Match& match, const zq::Unit& unit, RuntimeOrder& told, const FixedVec3& point) {
+  const RuntimeOrder* const doing = runtime_order(match, match.unit_views[unit.index].queue.primary);
+  if (doing && doing->kind == data::mission_types::paralyze) return;
   if (&told == match.unit_views[unit.index].queue.primary) {
     told.phase = 0;
     told.wait_mask = 0;
