@@ -165,6 +165,17 @@ TEST(AirMissions, TransportsCarryUnitsAcrossTheMap) {
   EXPECT_LE(match.above_ground(tank), 1);
 }
 
+TEST(AirMissions, WhatOneTransportHasLoadedTheOthersLeaveToIt) {
+  Air match{kinds::vtol_standby};
+  const u16 first = match.add(0, type_builder, 200, 200), second = match.add(0, type_builder, 600, 600);
+  const u16 tank = match.add(0, type_tank, 260, 260);
+  match.tick(10);
+  for (const u16 transport : {first, second}) issue_load(*match, transport, tank, false);
+  ASSERT_TRUE(match.run_until([&] { return match.unit(tank).carried_by != no_unit; }, 900));
+  EXPECT_TRUE(match.run_until([&] { return match.order_of(second) != kinds::vtol_pickup; }, 900));
+  EXPECT_EQ(match.unit(tank).carried_by, UnitRef{first});
+}
+
 // As one that its player destroys on the way.
 TEST(AirMissions, ATransportWhoseLoadIsGoneHasNothingToUnload) {
   Air match{kinds::vtol_standby};

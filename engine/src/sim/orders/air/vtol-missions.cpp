@@ -13,6 +13,7 @@
 #include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/ground/attack-adapter.h"
+#include "sim/orders/selection/selection-units.h"
 
 namespace zq::sim::match_runtime {
 
@@ -198,7 +199,12 @@ u32 TickHost::VtolMissions::pickup() {
   if (!cargo || !(cargo->legacy.state_flags & unit_state::in_play) || (wake & cargo_lost) || sunk()) {
     return fail_with("Transport mission failed", step_failed);
   }
-  return slot.legacy.first_carried != no_unit ? u32{step_failed} : pick_up(*cargo);
+  if (slot.legacy.first_carried != no_unit) return step_failed;
+  if (order.phase > 1 && !selection::free_of_carrier(host.match.world, cargo->legacy)) {  // another one was faster
+    run_script("EndTransport", false);
+    return step_done;
+  }
+  return pick_up(*cargo);
 }
 
 u32 TickHost::VtolMissions::pick_up(UnitView& cargo) {
