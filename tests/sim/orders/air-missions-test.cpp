@@ -6,8 +6,11 @@
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/runtime-order.h"
+#include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/orders/air/air.h"
 #include "sim/orders/units/mirrored-movement.h"
@@ -107,6 +110,29 @@ TEST(AirMissions, AircraftDestroyWhatTheyAttack) {
     ASSERT_TRUE(issue_attack_command(*match, plane, prey, false));
     EXPECT_TRUE(match.run_until([&] { return match.unit(prey).type_index == 0; }, 4000)) << prey_type;
     EXPECT_TRUE(match.run_until([&] { return match.order_of(plane) == kinds::vtol_seek_attack; }, 100)) << prey_type;
+  }
+}
+
+// Whether they have attacked already or not.
+TEST(AirMissions, AircraftLetGoOfWhomTheyAreToSpareOrCannotSee) {
+  for (const bool cloaks : {false, true}) {
+    Air match;
+    const u16 plane = match.add(0, type_aircraft, 200, 200), prey = match.add(1, type_factory, 700, 600);
+    match.tick(10);
+    ASSERT_TRUE(issue_attack_command(*match, plane, prey, false));
+    auto& queue = match->unit_views[plane].queue;
+    ASSERT_TRUE(
+        match.run_until([&] { return (queue.primary->wait_mask & simulation_state::wake::cancelled) != 0; }, 900));
+    if (cloaks) {
+      wake_target_observers(*match, match->unit_views[prey], simulation_state::wake::target_cloaked);
+      match.tick();
+    } else {
+      TickHost host(*match);
+      remove_order(queue, match.unit(plane), *queue.primary, host);
+    }
+    const RuntimeOrder* const next = runtime_order(*match, queue.primary);
+    EXPECT_TRUE(!next || !next->target) << cloaks;
+    EXPECT_EQ(next != nullptr, cloaks);
   }
 }
 

@@ -60,9 +60,10 @@ void TickHost::AirAttackMissions::seek_next() {
 
 bool TickHost::AirAttackMissions::seek_after_target_lost(u32 events) {
   if (wake & events) {
-    if (!order.next && slot.legacy.fire_order() != standing_order::hold_fire) {
+    const bool taken_back = wake & wake::cancelled;
+    if (!taken_back && !order.next && slot.legacy.fire_order() != standing_order::hold_fire) {
       const FixedVec3 last_seen = runtime.origin;
-      push_order_back(*create_order(kinds::vtol_seek_attack, target(), &last_seen));
+      push_order_back(*create_order(kinds::vtol_seek_attack, nullptr, &last_seen));
     }
     return true;
   }
