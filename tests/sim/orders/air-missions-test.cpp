@@ -178,6 +178,17 @@ TEST(AirMissions, FlyingBuildersTakeAWreckApartInItsTime) {
   EXPECT_EQ(now() - begun, 72u) << "half of what it is worth, and a second";
 }
 
+TEST(AirMissions, WhatOnlyDriversCanDoIsRefused) {
+  test::MatchSetup setup = Air::airy(kinds::standby);
+  setup.kinds[type_builder].definition.ability_flags |= unit_ability_capture;
+  Air match(std::move(setup));
+  const u16 builder = match.add(0, type_builder, 200, 200), tank = match.add(1, type_tank, 400, 400);
+  match.tick(10);
+  issue_capture(*match, builder, tank, false);
+  match.tick(2);
+  EXPECT_NE(match.order_of(builder), kinds::capture);
+}
+
 TEST(AirMissions, TransportsCarryUnitsAcrossTheMap) {
   Air match{kinds::vtol_standby};
   const auto [transport, tank] = match.loaded_transport();
