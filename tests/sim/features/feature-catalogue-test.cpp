@@ -119,6 +119,17 @@ TEST(FeatureCatalogue, DefinitionsBecomeRecords) {
   EXPECT_EQ(load_feature_catalog(texts).value->size(), 5u);
 }
 
+TEST(FeatureCatalogue, LongNamesOfSpriteFilesAreReadToTheirEnd) {
+  const FeatureDocuments texts =
+      documents({"[Oak] { filename=lushworld_trees_a; seqname=stand; }"
+                 "[Elm] { filename=lushworld_trees_b; seqname=stand; }"});
+  Art art;
+  const FeatureDefHost host = art.host();
+  FeatureDefTable table;
+  for (const char* name : {"Oak", "Elm"}) ASSERT_TRUE(load_feature_def(table, texts, name, &host));
+  EXPECT_THAT(art.asked, ElementsAre("archive lushworld_trees_a", "1 stand", "archive lushworld_trees_b", "3 stand"));
+}
+
 TEST(FeatureCatalogue, AMapDoesWithoutTheFeaturesThatNobodyDefines) {
   formats::tnt::Map map = map_of(5, 1, {{0, 0}, {1, 1}, {2, 2}, {3, feature_word::outside}});
   for (const char* name : {"Gone", "Rock", "Lost"}) map.features.push_back({.name = name});

@@ -37,6 +37,9 @@ SpriteFile read_sprite_file(const AssetStore& store, const std::string& name) {
 std::string art_path(std::string_view name) { return "anims/" + std::string(name) + ".gaf"; }
 
 u32 load_archive(void* user, const char* name) {
+  const auto& names = art_of(user).names;
+  const auto known = std::ranges::find(names, base::lower(name));
+  if (known != names.end()) return static_cast<u32>(known - names.begin()) + 1;
   try {
     SpriteFile file = read_sprite_file(static_cast<Runtime*>(user)->assets, name);
     if (!file.error.empty()) throw std::runtime_error(file.error);

@@ -66,12 +66,14 @@ constexpr SequenceKey sequence_keys[] = {
     {"seqnamereclamateshad", &FeatureDef::seq_reclamate_shadow, true},
 };
 
-// Definitions that share a sprite file load it once.
+// Definitions that share a sprite file take it from the first one, if their record has room for its whole name.
 void load_sprites(FeatureDef& def, const FeatureDefTable& table, const TextKeys& keys, const FeatureDefHost* host) {
   const std::string file = keys.text("filename", longest_reference);
   fill_text(def.gaf_file, file);
+  const bool whole_name = file.size() < sizeof def.gaf_file;
   const auto known = std::find_if(table.begin(), table.end(), [&](const FeatureDef& other) {
-    return (other.flags & feature_flag_sprite) && std::equal(def.gaf_file, std::end(def.gaf_file), other.gaf_file);
+    return whole_name && (other.flags & feature_flag_sprite) &&
+           std::equal(def.gaf_file, std::end(def.gaf_file), other.gaf_file);
   });
   u32 archive = 0;
   if (known != table.end()) {
