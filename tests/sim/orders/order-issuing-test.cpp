@@ -1,6 +1,7 @@
 // How orders come into a unit's queue, how they are counted and taken back, and how saved games keep them.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -56,6 +57,20 @@ TEST_F(OrderIssuing, AQueuedOrderGoesBehindTheLastOneThatWasGiven) {
   EXPECT_EQ(queue(tank), "Move_Ground@1 Move_Ground@2 Move_Ground@3 Patrol@9 ");
   issue_ground_move(*match, tank, at(4, 1), false);
   EXPECT_EQ(queue(tank), "Move_Ground@4 ");
+}
+
+TEST_F(OrderIssuing, HundredsAreQueuedAndSavedOneAfterTheOther) {
+  constexpr i32 many = 400;
+  for (i32 i = 0; i < many; ++i) issue_ground_move(*match, tank, at(i, 1), i != 0);
+  std::vector<i32> saved;
+  visit_saved_orders(
+      *match, tank,
+      [](void* user, const data::persist::SavedOrder* order, const data::persist::SavedGoal*) {
+        static_cast<std::vector<i32>*>(user)->push_back(order->point[0] >> 16);
+      },
+      &saved);
+  ASSERT_EQ(saved.size(), many);
+  EXPECT_TRUE(std::ranges::is_sorted(saved));
 }
 
 TEST_F(OrderIssuing, WhatAUnitDoesByItselfGivesWay) {
