@@ -148,15 +148,22 @@ TEST(MissionUnits, TypesToAttackMayBeginLikeNumbers) {
 }
 
 TEST(MissionUnits, BuildersBuildWhatTheirScriptSays) {
-  Missions match;
-  const MissionUnit units[] = {unit_of("BUILDER", "B FACTORY 1 500 500")};
-  ASSERT_TRUE(match_runtime::create_mission_units(*match, units));
-  EXPECT_TRUE(match.run_until(
-      [&] {
-        const u16 factory = match.newest(test::type_factory);
-        return factory && match.unit(factory).build_remaining == 0;
-      },
-      2000));
+  for (const bool flies : {false, true}) {
+    test::MatchSetup setup = test::flat_setup();
+    data::unit_definitions::UnitDefinition& builder = setup.kinds[test::type_builder].definition;
+    if (flies) builder.unit_flags |= unit_flag_can_fly;
+    builder.cruise_alt = 60;
+    Missions match(std::move(setup));
+    const MissionUnit units[] = {unit_of("BUILDER", "B FACTORY 1 500 500")};
+    ASSERT_TRUE(match_runtime::create_mission_units(*match, units));
+    EXPECT_TRUE(match.run_until(
+        [&] {
+          const u16 factory = match.newest(test::type_factory);
+          return factory && match.unit(factory).build_remaining == 0;
+        },
+        2000))
+        << flies;
+  }
 }
 
 TEST(MissionUnits, UnknownPlayersAreReportedOnce) {

@@ -81,7 +81,10 @@ mission_units::Hooks mission_unit_hooks(MissionUnitBinding& binding) {
   hooks.kind_for_name = [](void*, const char* name) { return data::mission_types::index_for_name(name); };
   hooks.issue_order = [](void* user, u8 kind, bool queued, zq::Unit& unit, zq::Unit* target, const FixedVec3* point,
                          i32 a, i32 b) {
-    issue_order(match_of(user), unit.index, kind, queued, target ? target->index : u16{0}, point, a, b);
+    Match& match = match_of(user);
+    const bool flies = match_unit_def(match, unit).unit_flags & unit_flag_can_fly;
+    if (flies && kind == data::mission_types::mobile_build) kind = data::mission_types::vtol_mobile_build;
+    issue_order(match, unit.index, kind, queued, target ? target->index : u16{0}, point, a, b);
   };
   hooks.carry = [](void* user, zq::Unit& unit, zq::Unit& carrier, i32 piece, i32 mode) {
     set_carry_link(match_of(user), unit.index, carrier.index, static_cast<i8>(piece), static_cast<u8>(mode));
