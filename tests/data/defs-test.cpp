@@ -28,7 +28,7 @@ test::MemoryFiles small_game() {
            "[CANNON] { ID=7; weaponvelocity=300; range=400; reloadtime=2.5; turret=1; interceptor=1; lineofsight=0;"
            " waterexplosiongaf=splash; lavaexplosiongaf=spit; minbarrelangle=-30; turnrate=900;"
            " [DAMAGE] { default=50; zeppelin=200; ArmTank=25; } }"
-           "[TOOBIG] { ID=256; } [NONE] { }");
+           "[FARGUN] { ID=8; range=50000; coverage=40000; } [TOOBIG] { ID=256; } [NONE] { }");
   game.add("units/ArmTank.fbi",
            unit_text("unitname=ARMTANK; name=Tank; Germanname=Panzer; description= A tank ; side=ARM;"
                      "category=ARM TANK  NOTAIR; movementclass=tank2; footprintx=9; bmcode=1; maxvelocity=1.5;"
@@ -293,6 +293,8 @@ TEST(Definitions, WeaponsLieAtTheirNumber) {
   EXPECT_EQ(cannon.damages[0].unit_name, "ArmTank");
   EXPECT_EQ(cannon.damages[1].damage, 200);
   EXPECT_EQ(cannon.assets.water_explosion_gaf, "splash");
+  EXPECT_EQ(game.weapons.slots[8].def.range, 32767) << "no map is longer";
+  EXPECT_EQ(game.weapons.slots[8].def.coverage, 32767);
 
   WeaponTable lava;
   weapon_table_init(lava);

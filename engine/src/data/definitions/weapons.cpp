@@ -20,6 +20,7 @@ namespace tdf = formats::tdf;
 constexpr f64 speed_per_tick = 65536.0 / ticks_a_second;
 constexpr f64 acceleration_per_tick = speed_per_tick / ticks_a_second;
 constexpr f64 degree = 3.14159265358979323846 / 180;
+constexpr i32 longest_way = 32'767;  // on any map, in world units
 constexpr std::size_t longest_asset_name = 63;
 constexpr i32 no_weapon = 0;  // the ID that stands for none
 
@@ -50,8 +51,8 @@ WeaponDef read_weapon(const tdf::Block* section, u8 id) {
   def.velocity = keys.scaled<i32>("weaponvelocity", speed_per_tick);
   def.start_velocity = keys.scaled<i32>("startvelocity", speed_per_tick);
   def.acceleration = keys.scaled<i32>("weaponacceleration", acceleration_per_tick);
-  def.range = keys.whole<i32>("range", 32767);
-  def.coverage = keys.whole<i32>("coverage");
+  def.range = std::min(keys.whole<i32>("range", longest_way), longest_way);
+  def.coverage = std::min(keys.whole<i32>("coverage"), longest_way);
   def.area_of_effect = keys.whole<u16>("areaofeffect");
   def.reload_ticks = keys.scaled<u16>("reloadtime", ticks_a_second);
   def.burst_rate_ticks = keys.scaled<u16>("burstrate", ticks_a_second);
