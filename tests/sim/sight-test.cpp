@@ -89,6 +89,17 @@ TEST(Sight, GrowsWithRangeAndRisesWithHeight) {
   EXPECT_EQ(map.combat.unit(1).mark_z, 3);  // one row up
 }
 
+TEST(Sight, WhereItLastsAUnitMapsAfreshWithoutMoving) {
+  SightWorld map;
+  map.context.flags = sight_flag::mapping;
+  map.stand(1, 160, 160);
+  map.move(1);
+  std::ranges::fill(map.grid.mapped, u16{0});
+  map.stamp(1);
+  EXPECT_EQ(map.mapped(0), 9);
+  EXPECT_EQ(map.seen(0), 0);
+}
+
 TEST(Sight, IsSharedOneWay) {
   SightWorld map;
   map.context.allied_sight = true;

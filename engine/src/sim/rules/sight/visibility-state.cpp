@@ -249,12 +249,11 @@ void remove_area_coverage(const SightStamp& stamp, const SightContext& context) 
 
 // Stamps afresh, also in a cell where the unit stood before.
 void refresh_area_coverage(SightStamp& stamp, const SightContext& context) {
-  if (!(context.flags & sight_flag::line_of_sight)) return;
+  if (!(context.flags & sight_flag::hides_ground)) return;
   stamp.level = 0;
   if (by_altitude(context)) return enter_altitude_cell(stamp, altitude_cell(stamp), context);
   take_cell(stamp, mask_cell(stamp, context));
-  adjust_area_coverage(stamp, 1, context);
-  map_area(stamp, context);
+  count_and_map(stamp, context);
 }
 
 void update_area_coverage(SightStamp& stamp, const SightContext& context) {
