@@ -37,7 +37,7 @@ struct Battlefield {
   std::vector<ModelRenderer> band_renderers = std::vector<ModelRenderer>(32);
   std::vector<SupersampleScratch> scratch = std::vector<SupersampleScratch>(32);
   sim::visibility_state::PlayerSightGrid sight;
-  std::vector<i8> coverage;
+  std::vector<u16> coverage;
   wr::FogTileSet fog_tiles;
   wr::FogShading fog_shading;
   i32 camera = 0;
@@ -69,7 +69,7 @@ struct Battlefield {
     sight.width = sight.height = 128;
     sight.mapped.assign(128 * 128, 1);
     coverage.resize(128 * 128);
-    for (i8& cell : coverage) cell = random() % 3 != 0;
+    for (u16& cell : coverage) cell = random() % 3 != 0;
     fog_tiles.shapes.resize(112);
     for (auto& shape : fog_tiles.shapes)
       for (u8& mask : shape.mask) mask = random() % 2;

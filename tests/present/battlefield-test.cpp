@@ -29,7 +29,7 @@ constexpr u8 player = 1;
 // 6 x 5 cells, of which the player has seen the inner ones and sees one now.
 struct Ground {
   sim::visibility_state::PlayerSightGrid sight{6, 5, std::vector<u16>(30), player, nullptr};
-  std::vector<i8> coverage = std::vector<i8>(30);
+  std::vector<u16> coverage = std::vector<u16>(30);
   Ground() {
     for (std::size_t y = 1; y < 4; ++y)
       for (std::size_t x = 1; x < 5; ++x) sight.mapped[y * 6 + x] = 1 << player;

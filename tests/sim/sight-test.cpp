@@ -70,6 +70,13 @@ TEST(Sight, IsCountedWhereAUnitStandsAndKeptAsMapped) {
   EXPECT_EQ(map.mapped(0), 15);
 }
 
+TEST(Sight, OfManyUnitsIsNoLessThanOfOne) {
+  SightWorld map;
+  map.stand(1, 160, 160);
+  for (i32 i = 0; i < 256; ++i) map.stamp(1);
+  EXPECT_NE(map.grids[0][55], 0);
+}
+
 TEST(Sight, GrowsWithRangeAndRisesWithHeight) {
   SightWorld map;
   const struct {

@@ -66,7 +66,7 @@ TEST_F(CardSprites, LandWhereTheViewHasThemAndFadeWithTheShadows) {
 
 TEST_F(CardSprites, AreGreyOutOfSight) {
   const RenderedFrame red = block(4, 1);
-  const std::vector<i8> coverage{1, 0, 1};
+  const std::vector<u16> coverage{1, 0, 1};
   inputs.view.camera_x = 30;
   inputs.sight = {coverage, 3, 1, true};
   for (const i32 x : {10, 40, 70}) list.add(WorldDrawKind::sprite, SpriteDraw{&red, {x, 10}});

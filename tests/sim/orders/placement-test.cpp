@@ -129,7 +129,7 @@ TEST(BuildSites, TheGroundDecides) {
   setup.rules.orders_build_site_kickout = {.on = true, .place_over_own_units = true};
   test::MatchFixture match(std::move(setup));
   for (u16& cell : match->knowledge->sight_grid.mapped) cell = 0xFFFF;
-  for (auto& coverage : match->knowledge->coverage_grids) std::fill(coverage.begin(), coverage.end(), i8{1});
+  for (auto& coverage : match->knowledge->coverage_grids) std::fill(coverage.begin(), coverage.end(), u16{1});
   const u16 own = match.add(0, test::type_tank, 10 * 16 + 8, 10 * 16 + 8);
   match.add(1, test::type_tank, 20 * 16 + 8, 10 * 16 + 8);
   const struct {

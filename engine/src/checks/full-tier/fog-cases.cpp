@@ -95,7 +95,7 @@ void look_at_edge_of_sight(const FullCheck& check, f32 zoom) {
   check.set_zoom(zoom);
   take_fog_frame(check, zoom, line_of_sight, false);
   sim::match_runtime::Match& match = *check.runtime.match;
-  const std::span<const i8> coverage = player_coverage(match, match.world.viewing_player);
+  const std::span<const u16> coverage = player_coverage(match, match.world.viewing_player);
   const Unit& unit = match.world.units[check.unit];
   const i32 columns = static_cast<i32>(match.knowledge->sight_grid.width), row = (unit.z >> 16) / cell;
   i32 column = (unit.x >> 16) / cell;

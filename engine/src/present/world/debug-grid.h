@@ -30,7 +30,7 @@ struct DebugGridSources {
   DebugGrid mode = DebugGrid::off;
   i32 view_columns = 0, view_bottom = 0;  // plots across, and the classic screen's last row of the battlefield
   const MapPlot* cells = nullptr;
-  std::span<const i8> coverage;  // of the viewing player, a byte for 2 x 2 plots
+  std::span<const u16> coverage;  // of the viewing player, one for 2 x 2 plots
   i32 coverage_width = 0;
   const void* font = nullptr;
   u32 contour_interval = 0, contour_phase = 0;

@@ -199,7 +199,7 @@ i32 fog_map_span(u32 scale, i32 pixels) {
   return pixels < 1 ? 0 : static_cast<i32>(i64{pixels - 1} * whole_cell / std::max(scale, 1u) + 1);
 }
 
-FogGrid build_fog_grid(const sim::visibility_state::PlayerSightGrid& sight, u8 player, std::span<const i8> coverage,
+FogGrid build_fog_grid(const sim::visibility_state::PlayerSightGrid& sight, u8 player, std::span<const u16> coverage,
                        FogOptions options, i32 map_x, i32 map_y, i32 span_width, i32 span_height) {
   constexpr i32 least_span = -62;
   if (span_width < least_span || span_height < least_span) return {};

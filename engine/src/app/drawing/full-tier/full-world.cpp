@@ -29,7 +29,7 @@ constexpr card::Colour black{0, 0, 0, 1};
 
 full::SightView sight_view(Runtime& runtime, bool dithered) {
   sim::match_runtime::Match& match = *runtime.match;
-  const std::span<const i8> coverage = player_coverage(match, match.state.world->viewing_player);
+  const std::span<const u16> coverage = player_coverage(match, match.state.world->viewing_player);
   if (coverage.empty()) return {};
   return {coverage, static_cast<i32>(match.knowledge->sight_grid.width),
           static_cast<i32>(match.knowledge->sight_grid.height), match_fog_options(runtime).line_of_sight, dithered};

@@ -13,7 +13,7 @@ namespace zq::app::full {
 
 // What the viewing player sees now. Sprites on other ground are grey.
 struct SightView {
-  std::span<const i8> coverage;  // a byte for 32 x 32 map pixels, 0 out of sight
+  std::span<const u16> coverage;  // one for 32 x 32 map pixels, 0 out of sight
   i32 width = 0, height = 0;
   bool line_of_sight = false, dithered = false;
 };

@@ -120,7 +120,7 @@ void update_clock(const Runtime& runtime, MetalState& state) {
 void update_fog(Runtime& runtime, MetalState& state) {
   constexpr u8 unexplored = 0, remembered = 100, seen = 255;
   const auto& grid = runtime.match->knowledge->sight_grid;
-  const std::span<const i8> coverage = player_coverage(*runtime.match, state.view_player);
+  const std::span<const u16> coverage = player_coverage(*runtime.match, state.view_player);
   const auto rules = match_fog_options(runtime);
   const u32 bit = 1u << (state.view_player % 16);
   render::Scene& scene = state.scene;

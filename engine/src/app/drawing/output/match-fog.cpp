@@ -109,7 +109,7 @@ void apply_match_fog(Runtime& runtime, world::Surface& surface, const world::Bat
   if (!view.width || !view.height || (!options.line_of_sight && !options.mapping)) return;
   sim::match_runtime::Match& match = *runtime.match;
   const u8 player = match.state.world->viewing_player;
-  const std::span<const i8> coverage = player_coverage(match, player);
+  const std::span<const u16> coverage = player_coverage(match, player);
   if (coverage.empty() || !match.knowledge->sight_grid.width || !match.knowledge->sight_grid.height) return;
 
   const ProfileSpan profiled{frame_clock(runtime).profile.fog};

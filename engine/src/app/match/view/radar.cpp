@@ -101,7 +101,8 @@ void gather_knowledge(Runtime& runtime, RadarState& radar) {
   if (!mapping && !sight) return;
 
   const auto& mapped = match.knowledge->sight_grid.mapped;
-  const std::span<const i8> coverage = watcher < player_count ? player_coverage(match, watcher) : std::span<const i8>{};
+  const std::span<const u16> coverage =
+      watcher < player_count ? player_coverage(match, watcher) : std::span<const u16>{};
   radar.known_before.resize(static_cast<std::size_t>(width * height));
   for (i32 row = 0; row < rows; ++row) {
     for (i32 column = 0; column < columns; ++column) {

@@ -49,7 +49,7 @@ visibility_state::SightContext sight_context(Match& match) {
           .allied_sight = match.rules_view()->intel_allied_los_sharing.on};
 }
 
-std::span<const i8> player_coverage(Match& match, u8 player) {
+std::span<const u16> player_coverage(Match& match, u8 player) {
   if (const auto* const coverage = base::find_at(match.knowledge->coverage_grids, player)) return *coverage;
   match.fault.raise("coverage owner outside player table");
   return {};
@@ -58,7 +58,7 @@ std::span<const i8> player_coverage(Match& match, u8 player) {
 // --- Places ---
 
 bool point_visible(Match& match, u8 player, const FixedVec3& point) {
-  const std::span<const i8> coverage = player_coverage(match, player);
+  const std::span<const u16> coverage = player_coverage(match, player);
   if (!(match.world.sight_rules & sight_flag::line_of_sight)) return point_mapped(match, point);
   const auto cell = sight_cell(match.knowledge->sight_grid, point);
   return cell && *cell < coverage.size() && coverage[*cell] != 0;
@@ -135,7 +135,7 @@ void reset_sight_buffers(Match& match, bool clear_mapping) {
     const u16 known = match.world.sight_rules & sight_flag::mapping ? 0 : 0xFFFF;
     std::fill(match.knowledge->sight_grid.mapped.begin(), match.knowledge->sight_grid.mapped.end(), known);
   }
-  const i8 seen = match.world.sight_rules & sight_flag::line_of_sight ? 0 : 1;
+  const u16 seen = match.world.sight_rules & sight_flag::line_of_sight ? 0 : 1;
   for (u32 p = 0; p < player_count; ++p) {
     if (!simulation_state::takes_part(match.world.players[p])) continue;
     std::fill(match.knowledge->coverage_grids[p].begin(), match.knowledge->coverage_grids[p].end(), seen);

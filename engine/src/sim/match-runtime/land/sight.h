@@ -22,7 +22,7 @@ namespace zq::sim::match_runtime {
 class Match;
 
 visibility_state::SightContext sight_context(Match& match);
-std::span<const i8> player_coverage(Match& match, u8 player);
+std::span<const u16> player_coverage(Match& match, u8 player);
 bool point_visible(Match& match, u8 player, const FixedVec3& point);
 bool point_mapped(Match& match, const FixedVec3& point);  // by the player whose view is shown
 bool point_seen_by(Match& match, u8 player, const FixedVec3& point);

@@ -91,17 +91,17 @@ void walk_rays(const AltitudeSight& ground, const SightStamp& stamp, See see) {
 
 bool by_altitude(const SightContext& context) { return (context.flags & sight_flag::altitude) && context.altitude; }
 
-void count_for(const SightStamp& stamp, u32 player, i8 change, const SightContext& context) {
+void count_for(const SightStamp& stamp, u32 player, i16 change, const SightContext& context) {
   if (player >= context.coverage.size() || context.coverage[player].empty()) return;
-  i8* counters = context.coverage[player].data();
+  u16* counters = context.coverage[player].data();
   if (by_altitude(context)) {
     walk_rays(*context.altitude, stamp,
-              [&](std::size_t place) { counters[place] = static_cast<i8>(counters[place] + change); });
+              [&](std::size_t place) { counters[place] = static_cast<u16>(counters[place] + change); });
   } else if (stamp.level < context.masks.size()) {
     const SightMask& mask = context.masks[stamp.level];
     walk_mask(mask, stamp, *context.grid, [&](std::size_t place, std::size_t count, const u8* cells) {
       for (std::size_t i = 0; i < count; ++i) {
-        counters[place + i] = static_cast<i8>(counters[place + i] + (cells[i] != mask.empty ? change : 0));
+        counters[place + i] = static_cast<u16>(counters[place + i] + (cells[i] != mask.empty ? change : 0));
       }
     });
   }
@@ -112,7 +112,7 @@ void redraw_fog(const SightContext& context) {
 }
 
 // Allies see what the player sees, when they share it.
-void adjust_area_coverage(const SightStamp& stamp, i8 change, const SightContext& context) {
+void adjust_area_coverage(const SightStamp& stamp, i16 change, const SightContext& context) {
   const World* world = context.grid->world;
   if (!context.allied_sight || !world || stamp.player >= player_count) {
     count_for(stamp, stamp.player, change, context);
@@ -158,7 +158,7 @@ bool count_and_map_at_once(const SightStamp& stamp, const SightContext& context)
     return false;
   }
   PlayerSightGrid& grid = *context.grid;
-  i8* counters = context.coverage[stamp.player].data();
+  u16* counters = context.coverage[stamp.player].data();
   const u16 bit = static_cast<u16>(1u << stamp.player);
   u16 known_before = bit;
   walk_rays(*context.altitude, stamp, [&, mapped = grid.mapped.data()](std::size_t place) {

@@ -20,7 +20,7 @@ struct PlayerSightGrid {
 };
 
 // How many stamps of one player see each cell; empty for a player without one.
-using CoverageGrid = std::vector<i8>;
+using CoverageGrid = std::vector<u16>;
 
 // The circle of one sight range. Bytes other than `empty` mark cells that are seen.
 struct SightMask {
