@@ -1,4 +1,5 @@
 // Own units make way for what their player wants to build.
+
 #include <gtest/gtest.h>
 
 #include <string>
@@ -32,10 +33,11 @@ struct Kickouts : testing::Test {
   }
 
   RuntimeOrder* head(u16 unit) { return runtime_order(**match, (*match)->unit_views[unit].queue.primary); }
-  void clear_site() {
+  void clear_site() { clear_site_for(other); }
+  void clear_site_for(u16 builder) {
     TickHost host(**match);
-    issue_mobile_build(**match, other, test::type_factory, site, false, 0);
-    TickHost::GroundMissions(host, (*match)->slots[other], *head(other), 0).clear_build_site(6, 6, site);
+    issue_mobile_build(**match, builder, test::type_factory, site, false, 0);
+    TickHost::GroundMissions(host, (*match)->slots[builder], *head(builder), 0).clear_build_site(6, 6, site);
   }
   std::string queue() {
     std::string names;
@@ -71,6 +73,11 @@ TEST_F(Kickouts, WhatHasCostMuchIsFinishedAsARepair) {
     clear_site();
     EXPECT_EQ(queue(), c.queue) << c.unbuilt;
   }
+}
+
+TEST_F(Kickouts, NobodyLeavesForABuilderOfSomebodyElse) {
+  clear_site_for(match->add(1, test::type_builder, 600, 400));
+  EXPECT_EQ(queue(), "");
 }
 
 }  // namespace zq::sim::match_runtime

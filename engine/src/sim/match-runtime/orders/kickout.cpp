@@ -258,8 +258,9 @@ bool TickHost::GroundMissions::clear_build_site(i16 width, i16 depth, const Fixe
   std::vector<Spot> taken;
   for (const u16 index : occupants) {
     Slot& unit = host.match.slots[index];
-    if (!host.match.movement->ground_runtimes.at(index) || unit.legacy.owner_ref != host.match.world.local_player + 1u)
-      continue;
+    const bool own =
+        unit.legacy.owner_ref == slot.legacy.owner_ref && unit.legacy.owner_ref == host.match.world.local_player + 1u;
+    if (!own || !host.match.movement->ground_runtimes.at(index)) continue;
     Kickout kickout(host, unit);
     if (!kickout.must_leave(centre, width, depth)) continue;
     if (const auto spot = kickout.find_spot(centre, width * 24, taken)) {
