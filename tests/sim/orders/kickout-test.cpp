@@ -1,4 +1,5 @@
 // Own units make way for what their player wants to build.
+#include "sim/match-runtime/orders/kickout.h"
 
 #include <gtest/gtest.h>
 
@@ -6,6 +7,7 @@
 
 #include "data/mission-types.h"
 #include "sim/match-fixture.h"
+#include "sim/match-runtime/combat/damage.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -73,6 +75,27 @@ TEST_F(Kickouts, WhatHasCostMuchIsFinishedAsARepair) {
     clear_site();
     EXPECT_EQ(queue(), c.queue) << c.unbuilt;
   }
+}
+
+TEST_F(Kickouts, WhoIsSentAheadThenGoesOnAsTold) {
+  for (const bool stunned : {false, true}) {
+    issue_stop(**match, busy);
+    for (const i32 x : {100, 200, 300}) issue_ground_move(**match, busy, at(x, 100), x != 100);
+    if (stunned) paralyze(**match, (*match)->slots[busy], 50);
+    ASSERT_TRUE(send_ahead_of_orders(**match, busy, at(600, 600)));
+    issue_ground_move(**match, busy, at(700, 100), true);
+    std::vector<i32> places;
+    for (const auto* order = (*match)->unit_views[busy].queue.primary; order; order = order->next) {
+      if (order->kind == move_ground) places.push_back(runtime_order(**match, order)->position.x >> 16);
+    }
+    EXPECT_EQ(places, (std::vector<i32>{600, 100, 200, 300, 700})) << stunned;
+  }
+}
+
+TEST_F(Kickouts, WhoIsStunnedIsAskedToLeaveWhenHeCan) {
+  paralyze(**match, (*match)->slots[busy], 50);
+  clear_site();
+  EXPECT_EQ(queue(), "Paralyze ");
 }
 
 TEST_F(Kickouts, NobodyLeavesForABuilderOfSomebodyElse) {

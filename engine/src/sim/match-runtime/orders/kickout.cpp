@@ -109,6 +109,7 @@ bool Kickout::others_build(const simulation_state::Unit& frame) {
 
 bool Kickout::must_leave(const Spot& centre, i16 width, i16 depth) {
   if (!head_) return true;
+  if (head_->kind == kinds::paralyze) return false;  // it can't yet
   if (head_->kind == move_command_kind(match_, slot_)) {
     const i32 x = plot_of(head_->position.x) - (centre.x / plot_size - width / 2);
     const i32 z = plot_of(head_->position.z) - (centre.z / plot_size - depth / 2);
@@ -190,12 +191,14 @@ std::optional<Spot> Kickout::find_spot(const Spot& centre, i32 radius, std::span
 
 // --- Away ---
 
+// What comes later still is to be done after the rest.
 void Kickout::link_behind(Order* rest) {
-  if (Order* const head = slot_.unit.queue.primary) {
-    head->next = rest;
-  } else {
-    slot_.unit.queue.primary = rest;
+  Order** end = &slot_.unit.queue.primary;
+  for (; *end; end = &(*end)->next) {
+    RuntimeOrder* const before = runtime_order(match_, *end);
+    if (before && rest) before->order_flags &= ~simulation_state::order_flag::latest;
   }
+  *end = rest;
 }
 
 void Kickout::send_off(const FixedVec3& point) {
@@ -214,9 +217,7 @@ void Kickout::send_off(const FixedVec3& point) {
              head_->kind == mobile_build_kind() && (!frame || frame->legacy.build_remaining == 1)) {
     head_->phase = 0;  // nothing is lost yet: it builds when it is back
     move_first();
-  } else if (!has_point(head_->position)) {
-    issue(move, 0, point);
-  } else if (on_kickout_move()) {
+  } else if (!has_point(head_->position) || on_kickout_move()) {
     Order* const rest = std::exchange(head_->next, nullptr);
     issue(move, 0, point);
     link_behind(rest);
