@@ -60,7 +60,7 @@ Unit* cycle_idle(WorldView& view, i32& place, const Hooks& hooks, Idle idle) {
     return next == rest.end() ? nullptr : &*next;
   };
   Unit* found = search(place);
-  if (!found && place != 0) found = search(0);
+  if (!found) found = search(-1);
   if (found) {
     found->state_flags |= unit_state::selected;
     place = static_cast<i32>(found - units.data());

@@ -194,15 +194,18 @@ TEST(Selection, WithoutAPlayerHereThereIsNothingToSelect) {
 }
 
 TEST(Selection, TheKeyForIdleBuildersFindsThoseWhoOutlivedTheOthers) {
-  Screen match;
-  for (i32 i = 0; i < 6; ++i) match.unit(match.ready(type_tank, 100 + 100 * i, 900)).state_flags |= unit_state::dying;
-  const u16 builder = match.ready(type_builder, 100, 300);
-  match.tick(60);
-  ASSERT_EQ(match->world.players[0].units_owned, 1);
-  selection::ShortcutSets sets;
-  sets.constructors[0] = 1u << type_builder;
-  selection::IdleCycle cycle;
-  EXPECT_EQ(selection::cycle_idle_constructor(match.view, sets, cycle, match.hooks, {}), &match.unit(builder));
+  for (const i32 others : {0, 6}) {
+    Screen match;
+    for (i32 i = 0; i < others; ++i)
+      match.unit(match.ready(type_tank, 100 + 100 * i, 900)).state_flags |= unit_state::dying;
+    const u16 builder = match.ready(type_builder, 100, 300);
+    match.tick(60);
+    ASSERT_EQ(match->world.players[0].units_owned, 1);
+    selection::ShortcutSets sets;
+    sets.constructors[0] = 1u << type_builder;
+    selection::IdleCycle cycle;
+    EXPECT_EQ(selection::cycle_idle_constructor(match.view, sets, cycle, match.hooks, {}), &match.unit(builder));
+  }
 }
 
 TEST(Selection, APointerOnTheLoadFindsTheShip) {
