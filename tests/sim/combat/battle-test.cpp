@@ -13,6 +13,7 @@
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/order-book.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/rules/features/feature-runtime.h"
 #include "sim/rules/weapons/match-shots.h"
@@ -351,6 +352,27 @@ TEST(Transfer, TakesAUnitWithItsState) {
     if (unit.type_index == 0 || unit.index == taker) continue;
     EXPECT_EQ(unit.health, 123);
     EXPECT_EQ(unit.x >> 16, 400);
+  }
+}
+
+// The orders that would have ended it stay with the old owner.
+TEST(Transfer, EndsWhatTheUnitWasInTheMiddleOf) {
+  MatchFixture match;
+  const u16 stunned = match.add(0, type_tank, 400, 400), works = match.add(0, type_factory, 600, 400);
+  const u16 taker = match.add(1, type_builder, 700, 700);
+  paralyze(*match, match->slots[stunned], 1000);
+  match->set_activation(match->slots[works], activation_bit::active | activation_bit::building, true);
+  match.tick(2);
+  ASSERT_TRUE(match.unit(stunned).activation & activation_bit::paralysed);
+  for (const u16 unit : {stunned, works}) capture_unit(*match, match->slots[unit], match->slots[taker]);
+  match.tick();
+  for (const zq::Unit& unit : match->state.units) {
+    if (unit.type_index == type_factory) {
+      EXPECT_EQ(unit.activation, activation_bit::active);
+    }
+    if (unit.type_index != type_tank) continue;
+    issue_ground_move(*match, unit.index, {400 * whole, 0, 700 * whole}, false);
+    EXPECT_TRUE(match.run_until([&] { return unit.z > 600 * whole; }, 300));
   }
 }
 

@@ -218,7 +218,8 @@ void transfer_unit(Match& match, u16 index, u8 owner, const TransferredUnit* giv
   if (late) scenario_unit_captured(match, old);
   made->legacy.state_flags &= ~unit_state::standing_orders;
   take_state(made->legacy, given ? *given : state_of(unit));
-  const u8 activation = unit.activation;
+  // The orders that would end a stun or a product stay with the old one.
+  const auto activation = static_cast<u8>(unit.activation & ~(activation_bit::paralysed | activation_bit::building));
   remove_old();
   match.set_activation(*made, activation, true);
   match.set_activation(*made, static_cast<u8>(~activation), false);
