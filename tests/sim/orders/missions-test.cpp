@@ -9,6 +9,7 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/damage.h"
+#include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/land/build-sites.h"
@@ -125,6 +126,16 @@ TEST(Missions, CancelledFramesGiveTheirMetalBack) {
   match.tick(3);
   EXPECT_EQ(match.newest(test::type_tank), 0);
   EXPECT_EQ(match->world.players[0].units_owned, 1);
+}
+
+TEST(Missions, WorksWhoseLastFrameIsDestroyedStandStill) {
+  Missions match;
+  const u16 factory = match.add(0, test::type_factory, 400, 400);
+  issue_building_build(*match, factory, test::type_tank, 1, false);
+  ASSERT_TRUE(match.run_until([&] { return (match.unit(factory).activation & activation_bit::building) != 0; }, 300));
+  kill_unit(*match, match.newest(test::type_tank), DeathKind::weapon);
+  match.tick(3);
+  EXPECT_EQ(match.unit(factory).activation, 0);
 }
 
 TEST(Missions, BuildersRepairWhatIsDamaged) {

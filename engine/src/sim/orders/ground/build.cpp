@@ -134,6 +134,7 @@ u32 TickHost::GroundMissions::building_build() {
   if (wake & wake::cancelled) return abandon_frame();
   if (wake & wake::work_stopped) {
     host.play_sound(slot.unit, UnitAnnouncementCategory::cant, "Construction stopped");
+    host.match.set_activation(slot, building, false);
     --runtime.work_count;
     refresh_selection();
     return step_restart;
