@@ -266,6 +266,9 @@ TEST(Features, DamageAddsUpUntilOnlyARemnantIsLeft) {
   EXPECT_EQ(field.on(5, 5), stump);
   field.hit(5, 5, 50);  // all that it can take
   EXPECT_EQ(field.on(5, 5), feature_word::none);
+  field.place(stump, 5, 5);
+  field.hit(5, 5, 50'000);
+  EXPECT_EQ(field.on(5, 5), feature_word::none);
 
   field.hit(9, 9, 150);
   field.hit(9, 9, 150);

@@ -271,10 +271,10 @@ void damage_feature(World& world, const FeatureHost& host, u32 plot, i32 column,
   if (recorded) {
     PlacedFeature* const record = feature_record(world, anchor.feature_slot);
     if ((def->flags & feature_flag_sprite) || !record || record->x != column || record->y != row) return;
-    record->damage_taken = static_cast<u16>(record->damage_taken + weapon.default_damage);
+    record->damage_taken = static_cast<u16>(std::min(record->damage_taken + weapon.default_damage, 0xFFFF));
     if (record->damage_taken < def->damage) return;
   } else {
-    const i32 taken = anchor.feature_slot + static_cast<i16>(weapon.default_damage);
+    const i32 taken = anchor.feature_slot + weapon.default_damage;
     if (taken < def->damage) {
       anchor.feature_slot = static_cast<u16>(taken);
       return;
