@@ -309,6 +309,16 @@ TEST(Features, ReclaimingPaysOnceWhicheverPlotIsNamed) {
   EXPECT_EQ(field.credited, 330);
 }
 
+TEST(Features, WhereTooManyLieAboutATreeGoesAtOnce) {
+  Field field;
+  Unit unit;
+  field.place(tree, 5, 5);
+  while (alloc_feature_slot(*field.world) != pool_size) {
+  }
+  EXPECT_TRUE(reclaim_feature(*field.world, field.host, unit, {5 << 20, 0, 5 << 20}));
+  EXPECT_EQ(field.on(5, 5), feature_word::none);
+}
+
 TEST(Features, AWreckDoesNotEndAsTheTreeBeforeIt) {
   Field field;
   Unit unit;

@@ -170,8 +170,9 @@ void start_feature_sequence(World& world, const FeatureHost& host, i32 column, i
   if (!(def->flags & feature_flag_sprite) || sequence == 0) {
     return replace_with_remnant(world, host, column, row, kind);
   }
-  PlacedFeature* const record = anchor.flags & has_record ? nullptr : single_out(world, column, row);
-  if (!record) return;
+  if (anchor.flags & has_record) return;
+  PlacedFeature* const record = single_out(world, column, row);
+  if (!record) return replace_with_remnant(world, host, column, row, kind);  // it goes without a picture of it
   constexpr u8 kind_bits = record_kind | record_reclaimed;
   record->flags = static_cast<u8>((record->flags & ~(kind_bits | record_burning)) | (reclaimed ? kind_bits : 0));
   start_cursors(host, *record, sequence, reclaimed ? def->seq_reclamate_shadow : def->seq_die_shadow);
