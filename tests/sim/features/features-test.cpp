@@ -153,16 +153,19 @@ TEST(Features, TreesGrowAroundThoseThatNobodyStandsUnder) {
     u16 occupant;
     bool grows;
     u8 chance = 100;
+    u16 beside = 0;
   } cases[] = {{"free", 2, 2, 0, true},
                {"under a unit", 2, 2, 7, false},
                {"at the edge", 1, 5, 0, false},
-               {"of a kind that never grows", 2, 2, 0, false, 0}};
+               {"of a kind that never grows", 2, 2, 0, false, 0},
+               {"beside a unit", 2, 2, 0, false, 100, 7}};
   for (const auto& c : cases) {
     Field field;
     field.defs[tree].reproduce = c.chance;
     field.defs[tree].reproduce_area = 4;  // two plots up and to the left without luck
     field.place(tree, c.x, c.z);
     field.plots[Field::at(c.x, c.z)].occupant = {c.occupant};
+    field.plots[0].occupant = {c.beside};
     field.world->reproduce_cursor = static_cast<i32>(Field::at(c.x, c.z)) + 1;
     field.tick(1);
     EXPECT_EQ(std::ranges::count(field.plots, u16{tree}, &MapPlot::feature), c.grows ? 2 : 1) << c.what;

@@ -125,7 +125,7 @@ void reproduce(World& world, const FeatureHost& host) {
   const i32 column = place % world.width_cells + aside(), row = place / world.width_cells + aside();
   if (!in_map(world, column, row) || plot->occupant) return;
   const u32 target = place_of(world, column, row);
-  if (world.plots[target].feature != feature_word::none) return;
+  if (world.plots[target].feature != feature_word::none || world.plots[target].occupant) return;
   place_feature(world, host, target, plot->feature, nullptr, nullptr, no_owner);
 }
 
