@@ -136,6 +136,18 @@ TEST(UnitSpawn, TakesItsStepsInOrder) {
   EXPECT_FALSE(pool.fault.set) << pool.fault.text;
 }
 
+TEST(UnitSpawn, InheritsNothingFromWhoHadItsPlace) {
+  Pool pool;
+  zq::Unit& unit = pool.legacy.units[1];
+  unit.state_flags = unit_state::withheld | unit_state::cycle_marks;
+  unit.sea_occupy = 3;
+  unit.metal_extraction = 7;
+  ASSERT_EQ(&pool.bridge().create({.type = 1})->legacy, &unit);
+  EXPECT_EQ(unit.state_flags & (unit_state::withheld | unit_state::cycle_marks), 0u);
+  EXPECT_EQ(unit.sea_occupy, 0);
+  EXPECT_EQ(unit.metal_extraction, 0);
+}
+
 TEST(UnitSpawn, RefusesWithoutAFault) {
   Pool pool;
   SpawnBridge bridge = pool.bridge();

@@ -135,6 +135,22 @@ TEST(Battle, EveryWeaponArrives) {
   }
 }
 
+TEST(Battle, MissilesDoNotFollowWhoTakesTheSlotOfTheirTarget) {
+  WeaponDef rocket = weapon("MISSILE", missile, weapon_flag_self_prop | weapon_flag_guidance | weapon_flag_tracks);
+  rocket.turn_rate = 8000;
+  rocket.velocity = 3 * whole;
+  rocket.weapon_timer_ticks = 300;
+  MatchFixture match(armed_with(rocket));
+  const u16 shooter = match.add(0, type_tank, 300, 400), target = match.add(1, type_builder, 500, 400);
+  ASSERT_TRUE(issue_attack_command(*match, shooter, target, false));
+  ASSERT_TRUE(match.run_until([&] { return match->world.projectile_count != 0; }, 300));
+  for (const u16 unit : {shooter, target}) kill_unit(*match, unit, DeathKind::left_wreck);
+  ASSERT_EQ(match.add(1, type_builder, 400, 600), target);
+  match.tick(300);
+  EXPECT_EQ(match->world.projectile_count, 0);
+  EXPECT_EQ(match.unit(target).health, 400);
+}
+
 TEST(Battle, AShotTakesTheLastEnergyAndMetal) {
   WeaponDef costly = weapon("COSTLY", howitzer, weapon_flag_turret | weapon_flag_line_of_sight);
   costly.energy_per_shot = 40;

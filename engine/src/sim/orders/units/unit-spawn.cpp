@@ -8,6 +8,7 @@
 #include "sim/match-runtime/combat/death.h"
 #include "sim/match-runtime/players.h"
 #include "sim/rules/economy/unit-limits.h"
+#include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::sim::unit_spawn {
 
@@ -145,7 +146,8 @@ SpawnFault initialize_numeric(zq::World& world, zq::Unit& unit, const Request& r
   unit.health_percent = unit.health_percent_before = 0;
   unit.set_place(request.place);
   flags &= ~(state::layer_mask | state::move_rate_mask | state::selected | state::selectable | state::jammed |
-             state::cloak_wanted | state::dying | state::moved | state::carried_inside);
+             state::cloak_wanted | state::dying | state::moved | state::carried_inside | state::withheld |
+             state::cycle_marks);
   flags |= state::on_ground | state::selectable | state::moved;
   unit.state_flags = flags;
   unit.activation = 0;
@@ -170,9 +172,9 @@ SpawnFault initialize_numeric(zq::World& world, zq::Unit& unit, const Request& r
     host.reset_weapon_targets(unit, weapon);
   }
   if (!(def = definition_of(world, unit))) return SpawnFault::type_removed;
-  if (rules.sea_rule == 1) {
-    unit.sea_occupy = (unit.y >> 16) + (def->model_height >> 16) < static_cast<u8>(world.sea_level) ? 3 : 0;
-  }
+  const bool submerged = (unit.y >> 16) + (def->model_height >> 16) < static_cast<u8>(world.sea_level);
+  unit.sea_occupy = rules.sea_rule == 1 && submerged ? 3 : 0;
+  unit.metal_extraction = 0;
   unit.kill_count = 0;
   unit.work_flags = 0;
   unit.last_attacker = no_unit;
@@ -250,6 +252,7 @@ zq::Unit* create(zq::World& world, Tables& tables, const Request& request, Host&
   SlotAssets& assets = tables.slot_assets[place];
 
   // From here on the slot is taken: after a fault the caller tears the unit down.
+  weapon_execution::forget_target(world, {unit.index});
   assets.spawn_marks.fill(1);
   unit.type_index = request.type;
   if (const auto f = initialize_numeric(world, unit, request, host, tables.rules); f != SpawnFault::none) {

@@ -127,6 +127,12 @@ void cancel_burst_spawners(World& world, UnitRef shooter) {
   }
 }
 
+void forget_target(World& world, UnitRef unit) {
+  for (i32 i = 0; i < records_in_use(world); ++i) {
+    if (world.projectiles[i].target_unit == unit) world.projectiles[i].target_unit = no_unit;
+  }
+}
+
 FixedVec3 projectile_aim_point(const World& world, Projectile& record, const SurfaceHeight& surface) {
   const WeaponDef* weapon = projectile_weapon(world, record);
   if (weapon && (weapon->flags & weapon_flag_cruise)) {

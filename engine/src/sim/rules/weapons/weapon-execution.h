@@ -227,6 +227,8 @@ void retire_projectile(World& world, Projectile& record);
 void compact_projectiles(World& world);
 // The records stay until the table closes up.
 void cancel_burst_spawners(World& world, UnitRef shooter);
+// Shots that follow it fly on to where they were aimed.
+void forget_target(World& world, UnitRef unit);
 
 // The surface height is asked for only by a cruise missile that dives.
 struct SurfaceHeight {
