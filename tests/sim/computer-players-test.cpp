@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 
 #include <string>
+#include <utility>
 
 #include "data/legacy-defs.h"
 #include "sim/match-fixture.h"
+#include "sim/match-runtime/combat/arms.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/computer-players/ai.h"
@@ -119,6 +121,19 @@ TEST_F(ComputerPlayersTest, UnitsFindTheirSquads) {
     unit.state_flags = c.state;
     EXPECT_EQ(computer_sort_squad(unit, c.type, false), c.plain) << &c - cases;
     EXPECT_EQ(computer_sort_squad(unit, c.type, true), c.assigned) << &c - cases;
+  }
+}
+
+TEST_F(ComputerPlayersTest, TheStrongestWeaponsCountMost) {
+  i32 weak = 0;
+  for (const u16 damage : {50, 50'000}) {
+    test::MatchSetup setup = test::flat_setup();
+    setup.weapons[0].default_damage = damage;
+    test::MatchFixture other{std::move(setup)};
+    other->world.players[1].controller = controller::computer;
+    prepare_match_computer_players(*other);
+    const i32 worth = other->arms->strategic_refresh[1].classes[test::type_tank];
+    EXPECT_GT(worth, std::exchange(weak, worth));
   }
 }
 

@@ -191,7 +191,7 @@ void TargetHost::strategic_refresh(u8 player) {
         *match.inputs.weapons, {definition.weapons[0], definition.weapons[1], definition.weapons[2]});
     for (u32 w = 0; w < weapon_slot_count; ++w) {
       const WeaponDefinition& weapon = *bound.weapons.bound[w];
-      type.weapons[w] = {weapon.id, static_cast<i16>(weapon.default_damage), weapon.range};
+      type.weapons[w] = {weapon.id, static_cast<i16>(std::min<i32>(weapon.default_damage, INT16_MAX)), weapon.range};
     }
   }
 
