@@ -6,6 +6,7 @@
 
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
+#include "app/screens/campaign/briefing.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/widgets/menu-sounds.h"
 #include "app/screens/settings/apply-settings.h"
@@ -79,13 +80,17 @@ TEST_F(ProgramSounds, TheMenuHasItsLoop) {
 TEST_F(ProgramSounds, TheMenuHasItsLoopAgainOnceSoundsAreOn) {
   app::Runtime runtime{options(), assets, {}, nullptr, nullptr, nullptr};
   app::start_menu_music(runtime);
+  const std::string voice = app::interface_sound_resource(runtime, "BigButton");
   auto settings = app::engine_settings_state(runtime).settings;
   for (const int mode : {0, 1, 0, 2}) {
     settings.game_options.sound_mode = mode;
     app::apply_engine_settings(runtime, settings);
     EXPECT_EQ(heard(), mode != 0) << mode;
+    app::stop_menu_music(runtime);
     app::start_menu_music(runtime);
-    EXPECT_EQ(heard(), mode != 0) << "back in the menu";
+    EXPECT_EQ(heard(), mode != 0) << "back in the menu from a match";
+    app::play_briefing_narration(runtime, voice, 0);
+    EXPECT_EQ(app::sounds(runtime).player.stream_busy(), mode != 0) << "a briefing";
   }
 }
 

@@ -55,14 +55,17 @@ bool load_all_sounds(Runtime& runtime) {
   return data::defs::load_all_sounds(data::defs::asset_files(runtime.assets), nullptr, callbacks, all.categories);
 }
 
+bool sounds_on(Runtime& runtime) {
+  return frontend_session(runtime).preferences.sound_flags & ui::frontend_state::initialization::sound::mode_mask;
+}
+
 void apply_saved_volumes(Runtime& runtime) {
   sounds(runtime).player.set_volume(sounds(runtime).wave_volume, effects_level(runtime), menu_music_level(runtime));
   apply_music_volume(frontend_session(runtime), runtime.music.get());
 }
 
 f32 movie_gain(Runtime& runtime) {
-  const u16 flags = frontend_session(runtime).preferences.sound_flags;
-  if ((flags & ui::frontend_state::initialization::sound::mode_mask) == 0) return 0;
+  if (!sounds_on(runtime)) return 0;
   return audio::game_audio::output_gain(sounds(runtime).wave_volume, effects_level(runtime));
 }
 
@@ -96,7 +99,7 @@ void play_sound_resource(Runtime& runtime, std::string_view resource) {
 }
 
 bool play_alternate_sound(Runtime& runtime, std::string_view name) {
-  if (runtime.options.mute || runtime.options.headless_check) return false;
+  if (runtime.options.mute || runtime.options.headless_check || !sounds_on(runtime)) return false;
   if (music_stopped_by_player(runtime.music.get())) return false;
   Sounds& all = sounds(runtime);
   const auto selection =

@@ -26,7 +26,7 @@ struct Sounds {
   audio::SoundProblems problems;
   u32 wave_volume = 65'535;
   std::function<void(std::string_view name)> on_interface_sound;  // for checks; also when nothing is heard
-  bool menu_loop = false;                                         // the menu's loop plays
+  bool menu_loop = false;                                         // the menu's loop plays, unless sounds are off
 };
 
 struct UnitSounds {
@@ -37,6 +37,7 @@ Sounds& sounds(Runtime&);
 const audio::game_audio::UnitSoundCatalog& unit_sound_catalog(Runtime&);  // throws when the game has none
 
 bool load_all_sounds(Runtime&);  // the names of the game's definitions; false when they can't be read
+bool sounds_on(Runtime&);        // the player's choice; buttons are heard all the same
 void apply_saved_volumes(Runtime&);
 f32 movie_gain(Runtime&);  // how loud movies are, from 0 to 1
 

@@ -1,7 +1,6 @@
 #include "app/screens/frontend/widgets/menu-sounds.h"
 
 #include "app/core/runtime/runtime.h"
-#include "app/screens/frontend/frontend-session.h"
 #include "app/sound/music-host.h"
 #include "app/sound/sounds.h"
 #include "audio/music/music-host.h"
@@ -10,15 +9,14 @@ namespace zq::app {
 
 void start_menu_music(Runtime& runtime) {
   music_main_menu(runtime);
-  if (!sounds(runtime).menu_loop) play_alternate_sound(runtime, "BGM");
+  sounds(runtime).menu_loop = true;
+  resume_menu_loop(runtime);
 }
 
 void resume_menu_loop(Runtime& runtime) {
   const Sounds* all = runtime.sounds.get();
   if (!all || !all->menu_loop || all->player.loop_playing() || music_track_plays(runtime.music.get())) return;
-  const bool on =
-      frontend_session(runtime).preferences.sound_flags & ui::frontend_state::initialization::sound::mode_mask;
-  if (on) play_alternate_sound(runtime, "BGM");
+  play_alternate_sound(runtime, "BGM");
 }
 
 void choose_music(Runtime& runtime, audio::MusicAction action) {
