@@ -164,6 +164,18 @@ TEST(SettingsDialog, LocksShowWhyAndTakeNoPress) {
   EXPECT_THAT(dialog.texts(), Not(HasSubstr("Needs modern fonts")));
 }
 
+TEST(SettingsDialog, RestoringAllKeepsTheMusicTracksAndTheirKinds) {
+  SettingsDialog dialog;
+  GameOptions& options = dialog.draft.game_options;
+  options.music_track = 3;
+  options.track_category = 1;
+  options.music_volume = 7;
+  dialog.click("RESTORE ALL");
+  EXPECT_EQ(options.music_track, 3);
+  EXPECT_EQ(options.track_category, 1);
+  EXPECT_EQ(options.music_volume, GameOptions{}.music_volume);
+}
+
 TEST(SettingsDialog, HintsFollowWhatIsChosen) {
   SettingsDialog dialog{Page::graphics};
   const auto hint = [&dialog](Setting setting, std::size_t line) {

@@ -60,7 +60,9 @@ void restore_defaults(Dialog& dialog) {
   EngineSettings restored = dialog.defaults;
   restored.mod_options = dialog.draft.mod_options;
   restored.hack_overrides = dialog.draft.hack_overrides;
-  copy_setting(restored, dialog.draft, Setting::mod);
+  // What is played, and what the player has called a track, has no default.
+  for (const Setting kept : {Setting::mod, Setting::music_track, Setting::track_category})
+    copy_setting(restored, dialog.draft, kept);
   if (!dialog.offered.game_files) restored.game_files_backed_up = dialog.draft.game_files_backed_up;
   for (const Page page : dialog_pages(dialog)) {
     for (const Setting setting : section_settings(dialog, page))
