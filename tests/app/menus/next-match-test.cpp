@@ -35,10 +35,9 @@ TEST_F(NextMatch, KeepsThePlayersOptionsButNoCheats) {
   using namespace game_option;
   EXPECT_EQ(world().game_options, selection_boxes | features_take_damage);
   world().game_options |= double_shot;
-  enter_console_text(*runtime, "+noshake");
-  enter_console_text(*runtime, "+screenchat");  // which keeps the options
+  for (const char* line : {"+shootall", "+noshake", "+clock"}) enter_console_text(*runtime, line);
   play_again();
-  EXPECT_EQ(world().game_options, selection_boxes | features_take_damage | no_shake);
+  EXPECT_EQ(world().game_options, selection_boxes | features_take_damage | clock_shown);
 }
 
 TEST_F(NextMatch, RunsAtTheSpeedThatPlusAndMinusHaveSet) {

@@ -213,9 +213,9 @@ void set_up_game(Runtime& runtime, const MatchBootstrap& request, bool spectator
   World& world = runtime.match->world;
   world.ai_difficulty =
       campaign_state(runtime).session_active ? preferences.difficulty : preferences.skirmish_difficulty;
-  // These end with their match.
-  constexpr u16 cheats = game_option::double_shot | game_option::half_shot | game_option::full_radar;
-  world.game_options = preferences.display_flags & static_cast<u16>(~cheats);
+  constexpr u16 end_with_their_match = game_option::double_shot | game_option::half_shot | game_option::full_radar |
+                                       game_option::shoot_all | game_option::no_shake;
+  world.game_options = preferences.display_flags & static_cast<u16>(~end_with_their_match);
   seed_match_options(runtime);
   sim::session::apply_session_flags(world, rules.commander_death, static_cast<u32>(rules.mapping),
                                     static_cast<u32>(rules.line_of_sight), static_cast<u32>(rules.los_type));
