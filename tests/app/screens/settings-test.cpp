@@ -26,6 +26,7 @@
 #include "app/screens/settings/next-game.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/screens/settings/settings-state.h"
+#include "app/screens/settings/without-effect.h"
 #include "audio/test-output.h"
 #include "checks/synthetic-clicks.h"
 #include "data/mods/mod-profile.h"
@@ -41,6 +42,7 @@
 namespace zq::app {
 namespace {
 
+using testing::Contains;
 using testing::HasSubstr;
 using testing::Not;
 using ui::engine_settings::SourceRect;
@@ -260,6 +262,13 @@ TEST_F(Settings, TheMusicPageShowsWhatCanBeUsed) {
   click("RESTORE");
   EXPECT_EQ(button("TRACKTYPE").grayedout, 0);
   runtime.reset();  // before its output goes
+}
+
+TEST_F(Settings, OfferSmoothEdgesIn3DToo) {
+  ui::engine_settings::AccelerationStatus drawing;
+  drawing.metal_view = true;
+  EXPECT_THAT(settings_without_effect(*runtime, drawing),
+              Not(Contains(ui::engine_settings::Setting::smooth_unit_edges)));
 }
 
 TEST_F(Settings, OpenThePlayersFolders) {

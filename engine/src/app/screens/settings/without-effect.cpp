@@ -42,7 +42,7 @@ Settings settings_without_effect(Runtime& runtime, const ui::engine_settings::Ac
   add(settings, screens && screens->menu, {ui::engine_settings::Setting::menu_scaling});
   add(settings, windows_are_dense(), {native_density});
   add(settings, drawing.metal_view, {hardware_acceleration});
-  add(settings, drawing.full_reach != 0 || drawing.metal_view, {smooth_unit_edges});
+  add(settings, drawing.full_reach != 0 && !drawing.metal_view, {smooth_unit_edges});
   add(settings, !engine_settings_state(runtime).change_keys, {keyboard_controls});
   add(settings, !platform_hooks().haptic, {touch_haptics});
   if (runtime.pad) {
