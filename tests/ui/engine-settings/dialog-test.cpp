@@ -194,6 +194,9 @@ TEST(SettingsDialog, HintsFollowWhatIsChosen) {
   EXPECT_EQ(hint(Setting::hardware_acceleration, 0), "");
   dialog.draft.menu_scaling = MenuScaling::whole_steps;
   EXPECT_EQ(hint(Setting::menu_scaling, 1), "smaller menus, every pixel square.");
+  EXPECT_EQ(hint(Setting::text_background, 0), "Needs modern fonts");
+  dialog.draft.modern_fonts = true;
+  EXPECT_EQ(hint(Setting::text_background, 0), "A shaded box behind each line of game text.");
 }
 
 TEST(SettingsDialog, LongTextsAreBrokenAndPathsLoseTheirBeginning) {

@@ -58,6 +58,9 @@ std::string_view plain_hint(const Dialog& dialog, Setting setting, std::size_t l
     case Setting::surface_shading:
       if (dialog.acceleration.metal_view) return line ? "" : "Sunlight on all surfaces; Off: plain colours.";
       break;
+    case Setting::text_background:
+      if (!in_modern_fonts(dialog)) return lock_text(Lock::needs_modern_fonts);
+      break;
     case Setting::text_size:
       if (line)
         return in_modern_fonts(dialog) ? "For battles, not for menus." : "The game's own fonts have fixed sizes.";
