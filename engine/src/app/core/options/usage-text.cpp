@@ -26,8 +26,7 @@ constexpr Section sections[] = {
      "[--touch-controls]"},
     {"What to play",
      "[--campaign NAME --mission N [--difficulty 0|1|2] [--past-outcome] [--restart-at TICK]] [--load PATH.sav] "
-     "[--zoom FACTOR] "
-     "[--camera X,Z] [--seed N]"},
+     "[--seed N]"},
     {"Between machines", "", ExtensionText::usage_second},
     {"Other programs that play (docs/local-control.md)",
      "[--local-control | --windowless-control | --control-socket PATH] [--workbench]"},
@@ -38,9 +37,9 @@ constexpr Section sections[] = {
     {"For developers: runs that end by themselves (docs/developing.md)",
      "[--frames N] [--headless-check] [--snapshot PATH.ppm] [--benchmark FRAMES] [--match-ticks N [--frame-rate FPS "
      "[--frame-log FILE] [--scroll-camera] [--march] [--follow] [--frame-clock MS]]] [--combat UNITS [--busy-combat]] "
-     "[--stage FILE] [--reclaim-check] [--save-after TICK] [--save-file PATH.sav] [--give-orders] "
-     "[--trace-digest FILE] [--trace-units FILE] [--trace-lookups FILE] [--trace-resources FILE] [--draw-threads N] "
-     "[--trace-input] [--debug-order-lines]"},
+     "[--stage FILE] [--zoom FACTOR] [--camera X,Z] [--reclaim-check] [--save-after TICK] [--save-file PATH.sav] "
+     "[--give-orders] [--trace-digest FILE] [--trace-units FILE] [--trace-lookups FILE] [--trace-resources FILE] "
+     "[--draw-threads N] [--trace-input] [--debug-order-lines]"},
     {"For developers: self-checks",
      "[--check-navigation] [--check-terminal-session] [--check-match-dialogs] [--check-match-layers] "
      "[--check-render-tiers [--force-capable]] [--check-match-orders] [--check-factory-orders] [--check-unit-speech] "
