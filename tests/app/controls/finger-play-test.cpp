@@ -19,6 +19,7 @@
 #include "app/screens/settings/menu-host.h"
 #include "app/screens/settings/profile-layers.h"
 #include "checks/frames/presented-frames.h"
+#include "checks/synthetic-clicks.h"
 #include "checks/touch/touch-check.h"
 #include "data/mods/mod-profile.h"
 #include "finger-game.h"
@@ -285,6 +286,22 @@ TEST_P(FingersInAMatch, LeaveAMouseNoOrdersBelowTheirPanels) {
     run.mouse_click(run.ground_beside(run.commander, 0, 96));
     EXPECT_NE(queue_text(run.queue_of(run.commander)), "[]");
   }
+}
+
+TEST_P(FingersInAMatch, LeaveAMouseNothingOfABandThatTheyBrokeOff) {
+  run.paused() = true;
+  run.begin_with(run.commander);
+  const FramePoint ground = run.ground_beside(run.commander, 0, 96);
+  const u64 first = run.begin_drag(ground, ground + FramePoint{50, 0} * run.density, true);
+  ASSERT_TRUE(run.drawing_box());
+  const u64 second = run.put_down(ground);
+  run.step();
+  ASSERT_FALSE(run.drawing_box());
+  for (const u64 finger : {first, second}) run.lift(finger);
+  run.step();
+  ASSERT_TRUE(run.selected(run.commander));
+  click_check_point(runtime, {static_cast<i32>(ground.x), static_cast<i32>(ground.y)}, SDL_BUTTON_RIGHT);
+  EXPECT_EQ(queue_text(run.queue_of(run.commander)), "[]");
 }
 
 TEST_P(FingersInAMatch, DestroyAUnitOnlyByALongHold) {

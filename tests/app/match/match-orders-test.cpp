@@ -150,17 +150,23 @@ TEST_F(MatchOrders, AClickCountsWithTheKeysHeldWhenItCame) {
   EXPECT_EQ(queue_records(*runtime->match, commander, false, orders), 2u);
 }
 
-TEST_F(MatchOrders, ARightClickCountsWhileAKeyScrollsTheMap) {
+TEST_F(MatchOrders, ARightClickCountsWhileTheMapIsScrolledOrZoomed) {
   click(on_canvas(unit()), SDL_BUTTON_LEFT);
   view().interface_mode = 1;
-  for (const bool repeats : {true, false}) {
+  for (const bool zoomed : {false, true}) {
     stop_orders(*runtime->match, commander);
     const MapPoint ground = on_canvas(unit(), 60, 40);
     send(SDL_EVENT_MOUSE_MOTION, ground, 0, 0);
     send(SDL_EVENT_MOUSE_BUTTON_DOWN, ground, SDL_BUTTON_RIGHT, 1);
-    key(SDLK_UP, SDL_SCANCODE_UP, SDL_KMOD_NONE, repeats);
+    if (zoomed) {
+      SDL_Event wheel = check_wheel_event(*runtime, static_cast<f32>(ground.x), static_cast<f32>(ground.y), 1, false);
+      bool running = true;
+      dispatch_event(*runtime, wheel, running);
+    } else {
+      key(SDLK_UP, SDL_SCANCODE_UP, SDL_KMOD_NONE, true);
+    }
     send(SDL_EVENT_MOUSE_BUTTON_UP, ground, SDL_BUTTON_RIGHT, 1);
-    EXPECT_EQ(first_order(), repeats ? data::mission_types::move_ground : 0) << "another key lets it go";
+    EXPECT_EQ(first_order(), data::mission_types::move_ground) << zoomed;
   }
 }
 

@@ -32,11 +32,13 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/right-press.h"
 #include "app/match/view/pointer/stray-clicks.h"
+#include "app/match/view/selection/selected-units.h"
 #include "app/match/view/suspended-input.h"
 #include "app/match/view/view-rules.h"
 #include "app/match/view/whiteboard.h"
 #include "app/screens/campaign/end-panel.h"
 #include "app/screens/frontend/options-screens.h"
+#include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/screen-packages.h"
 #include "app/screens/settings/menu-host.h"
 #include "app/sound/sounds.h"
@@ -75,6 +77,21 @@ constexpr std::array<Route, 13> routes{{
      true},
 }};
 
+bool is_key(const SDL_Event& event) { return event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP; }
+
+// Keys that come in the middle of a click wait until it is over: so it counts with what was armed, selected and in view
+// at its press. Escape takes it back.
+bool waits_for_click(Runtime& runtime, const SDL_Event& event) {
+  if (!is_key(event) || event.key.key == SDLK_ESCAPE || writes_in_match(runtime) || !match_click_under_way(runtime))
+    return false;
+  pointer_state(runtime).waiting_keys.push_back(event);
+  return true;
+}
+
+bool button_stays_down(Runtime& runtime) {
+  return frontend_tick(runtime) - pointer_state(runtime).press.tick >= longest_click;
+}
+
 }  // namespace
 
 // Only what is there already: an event's work may bring new ones, as a warped pointer does, and so on without end.
@@ -82,15 +99,27 @@ constexpr std::array<Route, 13> routes{{
 void dispatch_events(Runtime& runtime, bool& running) {
   const SeenScreen seen = open_screen(runtime);
   std::optional<u16>& held = runtime.state.event_modifiers;
+  const auto dispatch = [&](SDL_Event& event) {
+    dispatch_event(runtime, event, running);
+    if (open_screen(runtime) != seen) ignore_waiting_clicks(pointer_state(runtime));
+  };
+  const auto dispatch_waiting_keys = [&] {
+    for (SDL_Event& key : std::exchange(pointer_state(runtime).waiting_keys, {})) {
+      held = static_cast<u16>(key.key.mod);
+      dispatch(key);
+    }
+  };
   held = static_cast<u16>(SDL_GetModState());
   SDL_PumpEvents();
   int waiting = SDL_PeepEvents(nullptr, 0, SDL_PEEKEVENT, SDL_EVENT_FIRST, SDL_EVENT_LAST);
   for (SDL_Event event; waiting > 0 && SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_EVENT_FIRST, SDL_EVENT_LAST) > 0;
        --waiting) {
-    if (event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP) held = static_cast<u16>(event.key.mod);
-    dispatch_event(runtime, event, running);
-    if (open_screen(runtime) != seen) ignore_waiting_clicks(pointer_state(runtime));
+    if (is_key(event)) held = static_cast<u16>(event.key.mod);
+    if (waits_for_click(runtime, event)) continue;
+    dispatch(event);
+    if (!match_click_under_way(runtime)) dispatch_waiting_keys();
   }
+  if (!match_click_under_way(runtime) || button_stays_down(runtime)) dispatch_waiting_keys();
   held.reset();
 }
 
@@ -146,7 +175,9 @@ void end_right_drag(Runtime& runtime, const SDL_Event& event) {
     case SDL_EVENT_WINDOW_MINIMIZED:
     case SDL_EVENT_WINDOW_MOUSE_LEAVE:
     case SDL_EVENT_WINDOW_FOCUS_LOST:
+      return cancel_match_right_drag(runtime);
     case SDL_EVENT_MOUSE_WHEEL:
+      if (!pointer->right.panning) return;  // it still means the ground where it began
       return cancel_match_right_drag(runtime);
     case SDL_EVENT_KEY_DOWN:
       if (event.key.repeat) return;  // it was held before, as one that scrolls the map

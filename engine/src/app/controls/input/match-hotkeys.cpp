@@ -3,6 +3,7 @@
 #include <SDL3/SDL.h>
 
 #include "app/controls/input/input-trace.h"
+#include "app/controls/input/match-pointer.h"
 #include "app/core/clocks/match-time.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/captures/captures.h"
@@ -289,6 +290,7 @@ KeyRoute route_key(Runtime& runtime, const Key& key) {
 void clear_or_cancel_match_command(Runtime& runtime) {
   if (!runtime.match) return;
   if (command_armed(runtime)) {
+    if (match_click_under_way(runtime)) drop_match_presses(runtime);  // it was for this command
     reset_match_command(runtime);
     runtime.state.status_text = "Command cancelled";
   } else {

@@ -189,14 +189,44 @@ bool press_panel(Runtime& runtime, const SDL_Event& event, const PointerEvent& p
   return event.type == SDL_EVENT_MOUSE_BUTTON_UP && std::exchange(pressed, false);
 }
 
-// A click counts with the Shift of its press: many let go of it a moment before the button.
+bool band_selects(Runtime& runtime) {
+  const MegamapState* megamap = runtime.megamap.get();
+  if (megamap && megamap->box_active) return megamap_box_drawn(*megamap);
+  return !match_drag_is_click(runtime) && !given_by_band(armed_command(runtime));
+}
+
+// Shift counts when it was held at the press or at the release: many are a moment early or late with it, and what it
+// was to keep would be gone. Control counts as at the press, as it may be for the next key by then. A band that selects
+// goes by its release alone.
 std::optional<u16> modifiers_for(Runtime& runtime, const SDL_Event& event) {
+  constexpr u16 noted = SDL_KMOD_SHIFT | SDL_KMOD_CTRL;
   const auto& now = runtime.state.event_modifiers;
-  if (event.type == SDL_EVENT_MOUSE_MOTION || event.button.button != SDL_BUTTON_LEFT) return now;
+  if (event.type == SDL_EVENT_MOUSE_MOTION) return now;
   const u16 held = now.value_or(SDL_GetModState());
-  const bool down = event.type == SDL_EVENT_MOUSE_BUTTON_DOWN;
-  const u16 at_press = std::exchange(pointer_state(runtime).left_shift, down ? held & SDL_KMOD_SHIFT : 0);
-  return down ? held : held | at_press;
+  PressNote& press = pointer_state(runtime).press;
+  if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN) {
+    press = {event.button.button, event.button.clicks, static_cast<u16>(held & noted), frontend_tick(runtime)};
+    return held;
+  }
+  if (event.button.button != press.button) return held;
+  const u16 at_press = std::exchange(press, {}).modifiers;
+  return band_selects(runtime) ? held : static_cast<u16>((held & ~SDL_KMOD_CTRL) | at_press);
+}
+
+// A click is over when another button goes down, or taken back with the command that it was for.
+void end_click_before(Runtime& runtime, const SDL_Event& event) {
+  const PressNote press = pointer_state(runtime).press;
+  if (event.type != SDL_EVENT_MOUSE_BUTTON_DOWN || event.button.button == press.button ||
+      !match_click_under_way(runtime)) {
+    return;
+  }
+  if (pointer_state(runtime).left_pressed && command_armed(runtime)) return drop_match_presses(runtime);
+  SDL_Event release = event;
+  release.type = SDL_EVENT_MOUSE_BUTTON_UP;
+  release.button.down = false;
+  release.button.button = press.button;
+  release.button.clicks = press.clicks;
+  take_match_pointer(runtime, release);
 }
 
 void release_left(Runtime& runtime, const PointerEvent& pointer) {
@@ -213,6 +243,7 @@ void release_left(Runtime& runtime, const PointerEvent& pointer) {
 
 bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
   if (runtime.state.screen != Screen::match || !runtime.match) return false;
+  end_click_before(runtime, original);
   SDL_Event event = original;
   if (runtime.sdl.renderer && !convert_event_to_frame(runtime, event)) {
     if (runtime.options.trace_input) std::fprintf(stderr, "input coordinate conversion failed: %s\n", SDL_GetError());
@@ -278,10 +309,19 @@ void turn_match_wheel(Runtime& runtime, const SDL_Event& event) {
   }
 }
 
+bool match_click_under_way(Runtime& runtime) {
+  if (runtime.state.screen != Screen::match || !runtime.match) return false;
+  const PointerState& pointer = pointer_state(runtime);
+  if (pointer.press.button == 0) return false;
+  if (pointer.right.active) return !pointer.right.panning;
+  if (input::pointer_flags(*runtime.view) & radar_scrolls) return false;
+  return pointer.radar || hud_page(runtime).pressed || (pointer.left_pressed && match_drag_is_click(runtime));
+}
+
 void drop_match_presses(Runtime& runtime) {
   PointerState& pointer = pointer_state(runtime);
   pointer.left.active = pointer.left_pressed = false;
-  pointer.left_shift = 0;
+  pointer.press = {};
   pointer.dragged_unit = 0;
   pointer.radar.reset();
   if (pointer.right.active) cancel_match_right_drag(runtime);

@@ -187,6 +187,7 @@ bool box_gives_orders(Runtime& runtime) { return pointer_state(runtime).left.act
 
 void abandon_match_drag(WorldView* view, PointerState& pointer) {
   pointer.left.active = false;
+  pointer.press = {};
   if (view) view->key_state &= static_cast<u8>(~held_left);
 }
 

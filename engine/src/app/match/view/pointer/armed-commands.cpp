@@ -152,7 +152,7 @@ void finish_issued_command(Runtime& runtime) {
 void drop_idle_command(Runtime& runtime) {
   if (!command_armed(runtime)) return;
   const bool let_go = command_state(runtime).queues && !shift_held(runtime, ModifierUse::order) &&
-                      !pointer_state(runtime).left_shift;  // which its click still counts with
+                      !(pointer_state(runtime).press.modifiers & SDL_KMOD_SHIFT);  // its click still counts with it
   if (let_go || !armed_for_somebody(runtime)) reset_match_command(runtime);
 }
 

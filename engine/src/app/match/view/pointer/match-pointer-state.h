@@ -43,6 +43,13 @@ struct RadarPress {
   u8 button = 0;
 };
 
+// What a press notes for its release: keys that it counts with may have come up by then.
+struct PressNote {
+  u8 button = 0, clicks = 0;  // 0: none is down
+  u16 modifiers = 0;          // Shift and Control
+  u32 tick = 0;
+};
+
 // What the button went down on while commanders are placed.
 enum class PlacementPress : u8 { none, commander, done_button };
 
@@ -67,9 +74,10 @@ struct PointerState {
   bool look_begins = false;    // mouse look, in this frame
   bool panel_pressed = false;  // the unit information, or a panel of the touch controls
   bool left_pressed = false;   // on the battlefield or the radar
-  u16 left_shift = 0;          // the Shift keys that were held then, while the left button is down
   bool command_spent = false;  // the last click gave an order with a command, which is gone since
   StrayClicks strays;
+  PressNote press;
+  std::vector<SDL_Event> waiting_keys;  // until a click is over
   LeftDrag left;
   RightDrag right;
   std::optional<RadarPress> radar;

@@ -58,10 +58,10 @@ void pull_map(Runtime& runtime, RightDrag& drag) {
 void release(Runtime& runtime, const RightDrag& drag) {
   u8& held = runtime.view->key_state;
   const u8 held_now = held;
-  held = static_cast<u8>(held & ~(held_shift | held_control));
+  held = static_cast<u8>(held & ~held_control);  // but Shift may have come since the press
   if ((drag.modifiers & SDL_KMOD_SHIFT) != 0) held |= held_shift;
   if ((drag.modifiers & SDL_KMOD_CTRL) != 0) held |= held_control;
-  handle_match_right_press(runtime, drag.x, drag.y, (drag.modifiers & SDL_KMOD_SHIFT) != 0, drag.ground);
+  handle_match_right_press(runtime, drag.x, drag.y, (held & held_shift) != 0, drag.ground);
   held = held_now;
   update_match_pointer(runtime, runtime.state.pointer_x, runtime.state.pointer_y);
 }
