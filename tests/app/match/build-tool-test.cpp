@@ -3,6 +3,7 @@
 
 #include "../match-mouse.h"
 #include "app/controls/input/dispatch.h"
+#include "app/controls/touch/made-input.h"
 #include "app/drawing/scene/overlays/build-preview.h"
 #include "app/match/console/chat-line.h"
 #include "app/match/hud/hud-paint.h"
@@ -265,6 +266,31 @@ TEST_F(BuildTool, LaysLinesWhileAKeyIsHeld) {
   release.key.key = SDLK_LCTRL;
   bool running = true;
   dispatch_event(*runtime, release, running);
+  EXPECT_FALSE(command_state(*runtime).tool.line_active);
+}
+
+TEST_F(BuildTool, LaysALineThoughItsKeyComesUpBeforeTheButton) {
+  data::mod_profile::ModProfile profile;
+  profile.ui.build_tools.on = true;
+  use_profile(profile);
+  view_settings(*runtime).autoclick_key = SDLK_X;
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  ASSERT_NE(arm_building(), 0);
+  bool& held = const_cast<bool*>(SDL_GetKeyboardState(nullptr))[SDL_SCANCODE_X];
+  held = true;
+  click(on_canvas(unit(), -100, 40), SDL_BUTTON_LEFT);
+  const MapPoint end = on_canvas(unit(), -100 + 3 * pending_build_footprint(*runtime).width * 16, 40);
+  send(SDL_EVENT_MOUSE_MOTION, end, 0, 0);
+  send(SDL_EVENT_MOUSE_BUTTON_DOWN, end, SDL_BUTTON_LEFT, 1);
+  held = false;
+  SDL_Event key = check_key_event(*runtime, SDLK_X, false);
+  SDL_PushEvent(&key);
+  SDL_Event button = made_mouse_event(SDL_EVENT_MOUSE_BUTTON_UP, 0, {static_cast<f32>(end.x), static_cast<f32>(end.y)},
+                                      SDL_BUTTON_LEFT, 1);
+  SDL_PushEvent(&button);
+  bool running = true;
+  dispatch_events(*runtime, running);
+  EXPECT_EQ(builds_queued(), 4u);
   EXPECT_FALSE(command_state(*runtime).tool.line_active);
 }
 

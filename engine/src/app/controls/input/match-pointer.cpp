@@ -63,6 +63,9 @@ PointerEvent read(const SDL_Event& event) {
   return {event.button.x, event.button.y, event.button.button, event.button.clicks};
 }
 
+// The others are for the whiteboard.
+constexpr bool main_button(u8 button) { return button == SDL_BUTTON_LEFT || button == SDL_BUTTON_RIGHT; }
+
 // A gadget of the column is pressed where the button goes down, and acts when it is let go there, too.
 bool press_hud(Runtime& runtime, const SDL_Event& event, const PointerEvent& pointer) {
   HudPage& page = hud_page(runtime);
@@ -151,7 +154,7 @@ bool given_by_band(OrderCommand command) {
 
 void press(Runtime& runtime, const PointerEvent& pointer) {
   const auto [x, y, button, clicks] = pointer;
-  if (button != SDL_BUTTON_LEFT && button != SDL_BUTTON_RIGHT) return;
+  if (!main_button(button)) return;
   if (button == SDL_BUTTON_LEFT)
     pointer_state(runtime).left_pressed = radar_contains(runtime, x, y) || battlefield_contains(runtime, x, y);
   if (press_radar(runtime, pointer)) return;
@@ -195,29 +198,33 @@ bool band_selects(Runtime& runtime) {
   return !match_drag_is_click(runtime) && !given_by_band(armed_command(runtime));
 }
 
+constexpr u16 noted_modifiers = SDL_KMOD_SHIFT | SDL_KMOD_CTRL;
+
+void note_press(Runtime& runtime, const SDL_MouseButtonEvent& button) {
+  PressNote& press = pointer_state(runtime).press;
+  press = {};
+  press = {.button = button.button,
+           .clicks = button.clicks,
+           .modifiers = static_cast<u16>(runtime.state.event_modifiers.value_or(SDL_GetModState()) & noted_modifiers),
+           .tick = frontend_tick(runtime),
+           .lays_line = build_tool_key_held(runtime)};
+}
+
 // Shift counts when it was held at the press or at the release: many are a moment early or late with it, and what it
 // was to keep would be gone. Control counts as at the press, as it may be for the next key by then. A band that selects
 // goes by its release alone.
-std::optional<u16> modifiers_for(Runtime& runtime, const SDL_Event& event) {
-  constexpr u16 noted = SDL_KMOD_SHIFT | SDL_KMOD_CTRL;
+std::optional<u16> modifiers_for(Runtime& runtime, bool release) {
   const auto& now = runtime.state.event_modifiers;
-  if (event.type == SDL_EVENT_MOUSE_MOTION) return now;
+  if (!release || band_selects(runtime)) return now;
   const u16 held = now.value_or(SDL_GetModState());
-  PressNote& press = pointer_state(runtime).press;
-  if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN) {
-    press = {event.button.button, event.button.clicks, static_cast<u16>(held & noted), frontend_tick(runtime)};
-    return held;
-  }
-  if (event.button.button != press.button) return held;
-  const u16 at_press = std::exchange(press, {}).modifiers;
-  return band_selects(runtime) ? held : static_cast<u16>((held & ~SDL_KMOD_CTRL) | at_press);
+  return static_cast<u16>((held & ~SDL_KMOD_CTRL) | pointer_state(runtime).press.modifiers);
 }
 
 // A click is over when another button goes down, or taken back with the command that it was for.
 void end_click_before(Runtime& runtime, const SDL_Event& event) {
   const PressNote press = pointer_state(runtime).press;
-  if (event.type != SDL_EVENT_MOUSE_BUTTON_DOWN || event.button.button == press.button ||
-      !match_click_under_way(runtime)) {
+  if (event.type != SDL_EVENT_MOUSE_BUTTON_DOWN || !main_button(event.button.button) ||
+      event.button.button == press.button || !match_click_under_way(runtime)) {
     return;
   }
   if (pointer_state(runtime).left_pressed && command_armed(runtime)) return drop_match_presses(runtime);
@@ -254,7 +261,12 @@ bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
   pointer_state(runtime).mouse =
       (event.type == SDL_EVENT_MOUSE_MOTION ? event.motion.which : event.button.which) != SDL_TOUCH_MOUSEID;
   update_pointer(runtime, pointer.x, pointer.y);
-  const base::ScopedValue modifiers{runtime.state.event_modifiers, modifiers_for(runtime, event)};
+  if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN && main_button(pointer.button)) note_press(runtime, event.button);
+  PressNote& noted = pointer_state(runtime).press;
+  const bool release = event.type == SDL_EVENT_MOUSE_BUTTON_UP && pointer.button == noted.button;
+  std::optional<base::ScopedValue<PressNote>> until_done;
+  if (release) until_done.emplace(noted, std::exchange(noted, {}));
+  const base::ScopedValue modifiers{runtime.state.event_modifiers, modifiers_for(runtime, release)};
   record_pointer_event(runtime, event);
   drop_idle_command(runtime);
   if (follow_match_right_drag(runtime, event)) return true;

@@ -47,8 +47,6 @@ BuildToolState& tool_of(Runtime& runtime) { return command_state(runtime).tool; 
 
 bool lays_lines(Runtime& runtime) { return ui_rules(runtime).build_tools.on && placing_building(runtime); }
 
-bool autoclick_held(Runtime& runtime) { return view_key_held(runtime, view_settings(runtime).autoclick_key); }
-
 WorldPoint world_point(const FixedVec3& point) { return {point.x >> 16, point.z >> 16}; }
 
 void lay_ring(Runtime& runtime, BuildToolState& tool) {
@@ -95,7 +93,7 @@ bool press_tool_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
   }
   if (!ui_rules(runtime).build_tools.on) return false;
   if (key.key == settings.autoclick_key) return true;
-  if (!autoclick_held(runtime) || (key.key != SDLK_PAGEUP && key.key != SDLK_PAGEDOWN)) return false;
+  if (!build_tool_key_held(runtime) || (key.key != SDLK_PAGEUP && key.key != SDLK_PAGEDOWN)) return false;
   change_gap(runtime, key.key == SDLK_PAGEUP ? 1 : -1);
   return true;
 }
@@ -106,7 +104,7 @@ bool turn_tool_wheel(Runtime& runtime, const SDL_MouseWheelEvent& wheel) {
     if (steps != 0) rotate_pending_build(runtime, steps > 0 ? 1 : -1);
     return true;
   }
-  if (!ui_rules(runtime).build_tools.on || !autoclick_held(runtime)) return false;
+  if (!ui_rules(runtime).build_tools.on || !build_tool_key_held(runtime)) return false;
   if (steps != 0) change_gap(runtime, steps > 0 ? 1 : -1);
   return true;
 }
@@ -254,6 +252,11 @@ void place_pending_build_at(Runtime& runtime, const FixedVec3& point, bool queue
 
 // --- Lines and rings ---
 
+bool build_tool_key_held(Runtime& runtime) {
+  const PressNote& press = pointer_state(runtime).press;
+  return press.button ? press.lays_line : view_key_held(runtime, view_settings(runtime).autoclick_key);
+}
+
 void lay_build_tool(Runtime& runtime) {
   BuildToolState& tool = tool_of(runtime);
   if (tool.ring_active) return lay_ring(runtime, tool);
@@ -272,7 +275,7 @@ void build_tool_motion(Runtime& runtime, f32 x, f32 y) {
   if (tool.line_active) {
     if (const auto point = build_cursor_point(runtime, x, y)) tool.line_end = world_point(*point);
   } else {
-    const u16 unit = autoclick_held(runtime) ? unit_at_pointer(runtime) : u16{0};
+    const u16 unit = build_tool_key_held(runtime) ? unit_at_pointer(runtime) : u16{0};
     tool.ring_active = unit != 0;
     if (!tool.ring_active) return;
     tool.ring_unit = unit;
@@ -282,7 +285,7 @@ void build_tool_motion(Runtime& runtime, f32 x, f32 y) {
 }
 
 bool build_tool_click(Runtime& runtime, f32 x, f32 y) {
-  if (!lays_lines(runtime) || !autoclick_held(runtime)) return false;
+  if (!lays_lines(runtime) || !build_tool_key_held(runtime)) return false;
   BuildToolState& tool = tool_of(runtime);
   if (tool.ring_active) {
     give_build_tool_orders(runtime);

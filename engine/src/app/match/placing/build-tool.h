@@ -56,6 +56,7 @@ bool place_pending_build(Runtime&, f32 x, f32 y);
 void place_pending_build_at(Runtime&, const FixedVec3& point, bool queued);
 
 // While the player holds the key for lines and rings.
+bool build_tool_key_held(Runtime&);  // at its press, when a button is down
 bool build_tool_click(Runtime&, f32 x, f32 y);
 void build_tool_motion(Runtime&, f32 x, f32 y);
 void lay_build_tool(Runtime&);
