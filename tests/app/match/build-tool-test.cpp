@@ -294,6 +294,22 @@ TEST_F(BuildTool, LaysALineThoughItsKeyComesUpBeforeTheButton) {
   EXPECT_FALSE(command_state(*runtime).tool.line_active);
 }
 
+TEST_F(BuildTool, DragsAUnitAsideThoughAltComesUpFirst) {
+  data::mod_profile::ModProfile profile;
+  profile.ui.build_tools.on = true;
+  use_profile(profile);
+  SDL_SetModState(SDL_KMOD_LALT);
+  const MapPoint from = on_canvas(unit()), to = on_canvas(unit(), 90, 60);
+  send(SDL_EVENT_MOUSE_MOTION, from, 0, 0);
+  send(SDL_EVENT_MOUSE_BUTTON_DOWN, from, SDL_BUTTON_LEFT, 1);
+  send(SDL_EVENT_MOUSE_MOTION, to, 0, 0);
+  SDL_SetModState(SDL_KMOD_NONE);
+  send(SDL_EVENT_MOUSE_BUTTON_UP, to, SDL_BUTTON_LEFT, 1);
+  const i32 x = unit().x;
+  ticks(60);
+  EXPECT_GT(unit().x, x);
+}
+
 TEST_F(BuildTool, TakesARingBackWithTheSameClick) {
   data::mod_profile::ModProfile profile;
   profile.ui.build_tools.on = true;
