@@ -390,6 +390,19 @@ TEST_F(MatchOrders, OnTheRadarAClickOrdersAndAPullMovesTheView) {
   }
 }
 
+TEST_F(MatchOrders, APressOnTheRadarMeansNoPlaceOnTheBattlefieldNorTheOtherWayRound) {
+  idle_tick(*runtime);
+  const auto& radar = runtime->radar.make().canvas;
+  const MapPoint ground = on_canvas(unit(), 90, 60), corner{radar.x + 2, radar.y + 2};
+  ASSERT_FALSE(radar_viewport_contains(*runtime, static_cast<f32>(corner.x), static_cast<f32>(corner.y)));
+  for (const auto& [from, to] : {std::pair{corner, ground}, {ground, corner}}) {
+    click(on_canvas(unit()), SDL_BUTTON_LEFT);
+    if (from == ground) arm_match_command(*runtime, "MOVE", false);
+    drag(from, to, SDL_BUTTON_LEFT);
+    EXPECT_EQ(first_order(), 0) << from.x;
+  }
+}
+
 TEST_F(MatchOrders, WhatCameOfAKeyOrAClickIsToldForSomeSeconds) {
   const auto told_after = [&](SDL_Keycode code, SDL_Scancode place, SDL_Keymod held = SDL_KMOD_NONE) {
     match_clock(*runtime).timing.tick += 150;  // 5 seconds

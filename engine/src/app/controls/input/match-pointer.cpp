@@ -207,6 +207,7 @@ void note_press(Runtime& runtime, const SDL_MouseButtonEvent& button) {
            .clicks = button.clicks,
            .modifiers = static_cast<u16>(runtime.state.event_modifiers.value_or(SDL_GetModState()) & noted_modifiers),
            .tick = frontend_tick(runtime),
+           .on_radar = radar_contains(runtime, button.x, button.y),
            .lays_line = build_tool_key_held(runtime)};
 }
 
@@ -242,6 +243,7 @@ void release_left(Runtime& runtime, const PointerEvent& pointer) {
   trace_match_release(runtime, pointer.x, pointer.y, click);
   pointer_state(runtime).left.active = false;
   if (!click) return order_band(runtime, corners);
+  if (radar_contains(runtime, pointer.x, pointer.y) != pointer_state(runtime).press.on_radar) return;
   handle_match_left_click(runtime, pointer.x, pointer.y, pointer.clicks);
   trace_match_click(runtime);
 }

@@ -48,7 +48,7 @@ struct PressNote {
   u8 button = 0, clicks = 0;  // 0: none is down
   u16 modifiers = 0;          // Shift and Control
   u32 tick = 0;
-  bool lays_line = false;     // with the build tool's key
+  bool on_radar = false, lays_line = false;  // with the build tool's key
 };
 
 // What the button went down on while commanders are placed.
