@@ -102,6 +102,31 @@ TEST_F(MatchHud, BuildsWhatItsPicturesShow) {
   EXPECT_EQ(hud_page(*runtime).build_page, 2) << "each unit keeps its page";
 }
 
+TEST_F(MatchHud, OnlyTheRightButtonTakesAUnitOutOfAWorks) {
+  const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "ARMLAB");
+  const auto* const works = runtime->match->create(
+      {.player = 0, .type = type, .place = {unit().x + 130 * 65536, unit().y, unit().z}, .finished = 1});
+  ASSERT_TRUE(works);
+  ticks(5);
+  click(on_canvas(world().units[works->index]), SDL_BUTTON_LEFT);
+  ASSERT_EQ(selected_local_ids(*runtime), std::vector<u16>{works->index});
+  const u16 trooper = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "ARMPW");
+  for (const auto& [button, left] :
+       {std::pair<u8, u32>{SDL_BUTTON_LEFT, 1}, {SDL_BUTTON_MIDDLE, 1}, {SDL_BUTTON_X1, 1}, {SDL_BUTTON_RIGHT, 0}}) {
+    press("ARMPW", button);
+    EXPECT_EQ(queued_build_count(*runtime->match, works->index, trooper), left) << int{button};
+  }
+  const auto& picture = hud_gadgets(*runtime)[gadget("ARMPW")].common;
+  const MapPoint at{picture.xpos + picture.width / 2, picture.ypos + picture.height / 2};
+  for (const auto& [first, left] : {std::pair<u8, u32>{SDL_BUTTON_LEFT, 0}, {SDL_BUTTON_RIGHT, 1}}) {
+    const u8 second = first == SDL_BUTTON_LEFT ? SDL_BUTTON_RIGHT : SDL_BUTTON_LEFT;
+    for (const u32 type : {SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_EVENT_MOUSE_BUTTON_UP}) {
+      for (const u8 button : {first, second}) send(type, at, button, 1);
+    }
+    EXPECT_EQ(queued_build_count(*runtime->match, works->index, trooper), left) << "each acts once, " << int{first};
+  }
+}
+
 TEST_F(MatchHud, AGroupHasOnlyItsOrders) {
   const u16 type = world().units[commander].type_index;
   const u16 second =

@@ -68,12 +68,14 @@ constexpr bool main_button(u8 button) { return button == SDL_BUTTON_LEFT || butt
 
 // A gadget of the column is pressed where the button goes down, and acts when it is let go there, too.
 bool press_hud(Runtime& runtime, const SDL_Event& event, const PointerEvent& pointer) {
+  if (!main_button(pointer.button)) return false;
   HudPage& page = hud_page(runtime);
   if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN) {
     page.pressed = page.hovered;
     return page.hovered.has_value();
   }
   if (event.type != SDL_EVENT_MOUSE_BUTTON_UP) return false;
+  if (pointer.button != pointer_state(runtime).press.button) return page.pressed.has_value();  // its click is over
   const std::optional<std::size_t> pressed = std::exchange(page.pressed, std::nullopt);
   if (!pressed) return false;
   constexpr u8 takes_right_button = 4 | 8;
