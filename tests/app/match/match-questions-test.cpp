@@ -2,6 +2,7 @@
 #include "../match-mouse.h"
 #include "app/controls/input/dispatch.h"
 #include "app/drawing/scene/match-scene.h"
+#include "app/match/console/chat-line.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/match-menus.h"
@@ -51,6 +52,15 @@ TEST_F(MatchQuestions, TheDefeatedMayGoOnWatching) {
   lose();
   answer("CHOICE2");
   EXPECT_NE(runtime->match->contest->outcome, 0) << "declined, which ends the match";
+}
+
+TEST_F(MatchQuestions, TheDefeatedAreAskedWhenTheyHaveWrittenTheirLine) {
+  open_chat_line(*runtime);
+  lose();
+  key(SDLK_N, SDL_SCANCODE_N);
+  EXPECT_EQ(runtime->match->contest->outcome, 0) << "a letter, and no answer";
+  key(SDLK_RETURN, SDL_SCANCODE_RETURN);
+  EXPECT_EQ(ui::frontend_dialogs::dialog_kind(), ui::frontend_dialogs::DialogKind::question);
 }
 
 TEST_F(MatchQuestions, TheWindowIsNotClosedOnAMatchWithoutAsking) {

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "app/core/runtime/runtime-of.h"
 #include "app/core/runtime/runtime.h"
@@ -82,7 +83,7 @@ bool chat_open(const Runtime& runtime) { return runtime.chat && runtime.chat.get
 void open_chat_line(Runtime& runtime) {
   if (!runtime.match) return;
   if (local_player_watches(runtime)) return tell_watcher(runtime);
-  runtime.chat.make() = {true, {}, {}};
+  runtime.chat.make() = {true, {}, {}, {}};
   runtime.state.status_text = "Message";
   if (risen_chat_line_height(runtime) > 0) close_unit_info(runtime);  // it would lie over the line
   const auto area = chat_text_area(runtime);
@@ -90,8 +91,9 @@ void open_chat_line(Runtime& runtime) {
 }
 
 void close_chat_line(Runtime& runtime) {
-  runtime.chat.make() = {};
+  const auto when_closed = std::exchange(runtime.chat.make(), {}).when_closed;
   stop_text_input(runtime);
+  if (when_closed) when_closed();
 }
 
 void submit_chat_line(Runtime& runtime) {

@@ -1,6 +1,7 @@
 // Chat line: what the player writes in a match, to others or to the console.
 #pragma once
 
+#include <functional>
 #include <string>
 
 struct SDL_KeyboardEvent;
@@ -14,6 +15,7 @@ struct ChatState {
   bool open = false;
   std::string text;         // UTF-8
   std::string composition;  // what an input method is still putting together
+  std::function<void()> when_closed;
 };
 
 bool chat_open(const Runtime&);

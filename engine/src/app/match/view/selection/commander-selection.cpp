@@ -3,6 +3,7 @@
 #include <exception>
 
 #include "app/core/runtime/runtime.h"
+#include "app/match/console/chat-line.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/setup/seats/seating.h"
 #include "app/match/view/camera/match-camera.h"
@@ -59,6 +60,10 @@ void tell_watcher(void* user, WatchNotice notice) {
   Runtime& runtime = of(user);
   reset_sight_presentation(runtime, true);
   if (notice == WatchNotice::ask) {
+    if (chat_open(runtime)) {  // the next letters of the line would answer
+      runtime.chat->when_closed = [user] { tell_watcher(user, WatchNotice::ask); };
+      return;
+    }
     try {
       ui::frontend_dialogs::open_continue_watching(screen_context(runtime),
                                                    [&runtime](bool keep) { answer_watching(runtime, keep); });
