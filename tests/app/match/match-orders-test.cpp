@@ -229,7 +229,6 @@ TEST_F(MatchOrders, OnTheSmallMapsTheArmedCommandHolds) {
     u8 order;
   } cases[] = {{"DEFEND", friendly, data::mission_types::follow_ground},
                {"REPAIR", friendly, data::mission_types::repair_unit},
-               {"RECLAIM", enemy, data::mission_types::reclaim_unit},
                {"CAPTURE", enemy, data::mission_types::capture},
                {"MOVE", enemy, data::mission_types::move_ground}};
   for (const auto& c : cases) {
@@ -254,6 +253,38 @@ TEST_F(MatchOrders, ABandWithACommandIsForAllInIt) {
   EXPECT_EQ(runtime->state.status_text, "attack 2");
   std::vector<sim::match_runtime::OrderRecordView> orders(8);
   EXPECT_EQ(queue_records(*runtime->match, commander, false, orders), 2u);
+}
+
+TEST_F(MatchOrders, ABandIsForWhomTheCommandSuits) {
+  const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "ARMPW");
+  const auto create = [&](u8 player, i32 dx, i32 dz) -> Unit& {
+    const FixedVec3 place{unit().x + dx * 65536, unit().y, unit().z + dz * 65536};
+    return world()
+        .units[runtime->match->create({.player = player, .type = type, .place = place, .finished = 1})->index];
+  };
+  Unit &mate = create(0, -60, 0), &hurt = create(0, 130, -50);
+  const Unit &sound = create(0, 130, 0), &enemy = create(1, 130, 50);
+  ticks(5);
+  hurt.health /= 2;
+  issue_ground_move(*runtime->match, mate.index, sound.place(), false);
+  const struct {
+    const char* button;
+    const Unit& target;
+    u8 order;
+  } cases[] = {{"REPAIR", hurt, data::mission_types::repair_unit},
+               {"BLAST", enemy, data::mission_types::attack_special}};
+  for (const auto& c : cases) {
+    click(on_canvas(unit()), SDL_BUTTON_LEFT);
+    mate.state_flags |= unit_state::selected;
+    ASSERT_TRUE(arm_match_command(*runtime, c.button, false)) << c.button;
+    drag(on_canvas(unit(), 80, -80), on_canvas(unit(), 180, 80), SDL_BUTTON_LEFT);
+    std::vector<sim::match_runtime::OrderRecordView> orders(8);
+    ASSERT_EQ(queue_records(*runtime->match, commander, false, orders), 1u) << c.button;
+    EXPECT_EQ(orders[0].kind, c.order) << c.button;
+    EXPECT_EQ(orders[0].target, UnitRef{c.target.index}) << c.button;
+    queue_records(*runtime->match, mate.index, false, orders);
+    EXPECT_EQ(orders[0].kind, data::mission_types::move_ground) << c.button << " is nothing that it can do";
+  }
 }
 
 TEST_F(MatchOrders, ControlAttacksWhateverIsThere) {

@@ -18,10 +18,10 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "data/languages.h"
 #include "data/legacy-defs.h"
-#include "sim/match-runtime/combat/targeting.h"
+#include "data/mission-types.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/units/carry.h"
 #include "view/world-view.h"
@@ -170,10 +170,10 @@ void box_select_units(Runtime& runtime, MapPoint first, MapPoint last, bool addi
 void area_order_units(Runtime& runtime, MapPoint first, MapPoint last, OrderCommand command) {
   if (!runtime.match) return;
   const bool repairs = command == OrderCommand::repair, reclaims = command == OrderCommand::reclaim;
-  const bool attacks = !repairs && !reclaims;
   auto& match = *runtime.match;
-  const World& world = match.world;
-  const std::vector<u16> builders = selected_local_ids(runtime);
+  World& world = match.world;
+  const auto hooks = order_cursor_hooks(runtime);
+  const std::vector<u16> selected = selected_local_ids(runtime);
   std::vector<u16> ordered;
   u32 targets = 0;
   for (u32 i = 1; i < world.unit_count; ++i) {
@@ -182,26 +182,27 @@ void area_order_units(Runtime& runtime, MapPoint first, MapPoint last, OrderComm
     if (!selectable(match, target) || !unit_visible(match, world.viewing_player, unit)) continue;
     const bool own = unit.player_id == world.local_player;
     const bool friendly = own || allied(match, world.local_player, unit.player_id);
-    if ((attacks && friendly) || (repairs && !own)) continue;
+    if (repairs ? !own : !reclaims && friendly) continue;
     const MapPoint place = unit_canvas_point(runtime, target);
     if (place.x < std::min(first.x, last.x) || place.x > std::max(first.x, last.x) ||
         place.y < std::min(first.y, last.y) || place.y > std::max(first.y, last.y)) {
       continue;
     }
-    ++targets;
-    for (const u16 builder : builders) {
-      if (builder == target) continue;
-      const bool again = std::find(ordered.begin(), ordered.end(), builder) != ordered.end();
-      const bool queued = queueing(runtime) || again;
-      bool accepted = true;
-      if (attacks) accepted = issue_attack_command(match, builder, target, queued);
-      if (repairs) issue_resume_or_repair_from(runtime.match.get(), runtime.state, builder, target, queued);
-      if (reclaims) issue_reclaim(match, builder, target, queued);
-      if (accepted && !again) ordered.push_back(builder);
+    bool taken = false;
+    for (const u16 id : selected) {
+      if (id == target) continue;
+      const u8 kind =
+          sim::gameplay_input::unit_order(world, command, world.units[id], &world.units[target], nullptr, hooks);
+      const bool again = std::find(ordered.begin(), ordered.end(), id) != ordered.end();
+      if (kind == data::mission_types::none) continue;
+      if (!give_order(match, id, kind, {.target = {target}}, queueing(runtime) || again)) continue;
+      if (!again) ordered.push_back(id);
+      taken = true;
     }
+    targets += taken;
   }
   finish_issued_command(runtime);
-  runtime.state.status_text = (attacks ? "attack " : repairs ? "repair " : "reclaim ") + std::to_string(targets);
+  runtime.state.status_text = (repairs ? "repair " : reclaims ? "reclaim " : "attack ") + std::to_string(targets);
 }
 
 void begin_match_drag(Runtime& runtime, f32 x, f32 y) {

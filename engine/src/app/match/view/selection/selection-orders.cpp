@@ -12,7 +12,6 @@
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "view/pointer.h"
@@ -109,18 +108,6 @@ void carry_out(Runtime& runtime, OrderCommand command, u16 target, const std::op
   std::string text = issue_selection_orders(runtime, command, target, ground, queued);
   finish_issued_command(runtime);
   if (!text.empty()) runtime.state.status_text = std::move(text);
-}
-
-void issue_resume_or_repair_from(Match* running, RunState& state, u16 builder, u16 unit, bool queued) {
-  if (builder == unit || builder == 0 || unit == 0 || !running) return;
-  Match& match = *running;
-  const bool unfinished = match.world.units[unit].type_index != 0 && match.world.units[unit].build_remaining != 0;
-  if (unfinished) {
-    issue_help_build(match, builder, unit, queued);
-  } else {
-    issue_repair(match, builder, unit, queued);
-  }
-  state.status_text = unfinished ? "Resume construction" : "Repair";
 }
 
 }  // namespace zq::app

@@ -6,14 +6,9 @@
 
 #include "sim/orders/selection/gameplay-input.h"
 
-namespace zq::sim::match_runtime {
-class Match;
-}
-
 namespace zq::app {
 
 class Runtime;
-struct RunState;
 
 using sim::gameplay_input::OrderCommand;
 
@@ -24,6 +19,5 @@ std::string issue_selection_orders(Runtime&, OrderCommand command, u16 target, c
 void carry_out(Runtime&, OrderCommand command, u16 target, const std::optional<FixedVec3>& ground, bool queued);
 // A click where the pointer is would only take back what is queued: the same orders for the same place.
 bool click_takes_back(Runtime&);
-void issue_resume_or_repair_from(sim::match_runtime::Match*, RunState&, u16 builder, u16 unit, bool queued);
 
 }  // namespace zq::app
