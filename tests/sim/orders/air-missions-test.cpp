@@ -202,6 +202,21 @@ TEST(AirMissions, TransportsCarryUnitsAcrossTheMap) {
   EXPECT_LE(match.above_ground(tank), 1);
 }
 
+TEST(AirMissions, WhoWasStoppedOrHasLandedWithItsLoadUnloadsIt) {
+  for (const u8 before : {kinds::stop, kinds::vtol_land_if_can}) {
+    Air match{kinds::vtol_standby};
+    const auto [transport, tank] = match.loaded_transport();
+    ASSERT_NE(match.unit(tank).carried_by, no_unit);
+    const FixedVec3 here = match.unit(transport).place();
+    issue_order(*match, transport, before, false, 0, &here, 0, 0);
+    match.tick(600);
+    EXPECT_EQ(match.flies(transport), before == kinds::stop);
+    issue_unload(*match, transport, at(700, 700), false);
+    EXPECT_TRUE(match.run_until([&] { return match.unit(tank).carried_by == no_unit; }, 900)) << +before;
+    EXPECT_TRUE(stands_near(match.unit(tank), 700, 700, 32)) << +before;
+  }
+}
+
 TEST(AirMissions, WhatOneTransportHasLoadedTheOthersLeaveToIt) {
   Air match{kinds::vtol_standby};
   const u16 first = match.add(0, type_builder, 200, 200), second = match.add(0, type_builder, 600, 600);

@@ -270,6 +270,10 @@ u32 TickHost::VtolMissions::unload() {
   if (first == 0 || first >= match.unit_views.size()) return step_done;
   if (order.phase == 0) {
     if (!ready_to_fly()) return step_give_up;
+    if (slot.legacy.on_ground()) {  // with its load
+      host.take_off(slot, runtime);
+      return step_keep;
+    }
     announce("Unloading");
     runtime.parameter = runtime.parameter2 = 0;
     UnitView& cargo = match.unit_views[first];
