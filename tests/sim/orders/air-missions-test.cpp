@@ -9,6 +9,7 @@
 #include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/movement.h"
@@ -86,6 +87,20 @@ TEST(AirMissions, PatrolsFlyToAndFro) {
     EXPECT_TRUE(match.run_until([&] { return match.unit(plane).x > 700 << 16; }, 600)) << round;
     EXPECT_TRUE(match.run_until([&] { return match.unit(plane).x < 300 << 16; }, 600)) << round;
   }
+}
+
+TEST(AirMissions, PatrolsVisitTheirPointsAsTheyWereGiven) {
+  Air match;
+  const u16 plane = match.add(0, type_aircraft, 500, 500);
+  match.tick(10);
+  const FixedVec3 points[] = {at(800, 200), at(800, 800), at(200, 800)};
+  for (const FixedVec3& point : points) {
+    issue_patrol(*match, plane, point, &point != points);
+    match.tick(5);
+  }
+  std::array<OrderRecordView, 5> orders;
+  ASSERT_EQ(queue_records(*match, plane, false, orders), 4u);
+  for (u32 i = 0; i < std::size(points); ++i) EXPECT_EQ(orders[i].point, points[i]) << i;
 }
 
 TEST(AirMissions, GuardsFollowTheirCharge) {

@@ -88,17 +88,6 @@ class TickHost::Mission {
   u32 wake;
 };
 
-// Lends the patrol of ground units to aircraft.
-class PatrolAdapter {
- public:
-  PatrolAdapter(TickHost& host, unit_spawn::Slot& slot, RuntimeOrder& order) : host(host), slot(slot), order(order) {}
-  void clone_patrol();
-
-  TickHost& host;
-  unit_spawn::Slot& slot;
-  RuntimeOrder& order;
-};
-
 // Orders that missions give.
 namespace tick_detail {
 

@@ -92,7 +92,7 @@ u32 TickHost::VtolMissions::patrol() {
   switch (order.phase) {
     case 0:
       if (!ready_to_fly()) return step_give_up;
-      PatrolAdapter(host, slot, runtime).clone_patrol();
+      clone_patrol();
       announce("Patrolling");
       host.take_off(slot, runtime);
       weapons().reset_weapons();

@@ -46,13 +46,6 @@ void TickHost::Mission::clone_patrol() {
   runtime.order_flags |= order_flag::patrol_cloned;
 }
 
-void PatrolAdapter::clone_patrol() {
-  const bool cloned = has_cloned_patrol(host.match, slot.unit);
-  order.order_flags |= order_flag::patrol_cloned;
-  if (cloned) return;
-  issue_queued_command(host.match, slot.index, order.kind, slot.legacy.place(), true);
-}
-
 // --- Repairs ---
 
 bool TickHost::Mission::can_repair(const UnitView& unit) { return match_runtime::can_repair(host.match, slot, unit); }
