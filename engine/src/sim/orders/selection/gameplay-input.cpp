@@ -75,6 +75,7 @@ struct Meeting {
     return hooks.rules->air_no_repair_retreat_flag.flag != untransportable || !can(unit_ability_not_transportable);
   }
   bool can_repair() const { return target && can_repair_unit(world, unit, *target); }
+  bool can_guard() const { return ally && can(unit_ability_guard) && (flies() || !target_flies()); }
   bool can_load() const { return target && can_load_unit(world, unit, *target); }
   bool can_reclaim() const { return target && can_reclaim_unit(world, unit, *target); }
   bool own_idle_target() const {
@@ -146,7 +147,7 @@ Cursor move_cursor(const Meeting& m) {
     return static_cast<Cursor>(static_cast<u8>(Cursor::unload) ^ m.hooks.air_pad_cursor);
   }
   if (m.can_load()) return m.flies() ? Cursor::pickup : Cursor::load;
-  return m.ally && m.can(unit_ability_guard) ? Cursor::defend : Cursor::move;
+  return m.can_guard() ? Cursor::defend : Cursor::move;
 }
 
 Cursor blast_cursor(const Meeting& m) {
@@ -208,7 +209,7 @@ Kind click_order(const Meeting& m) {
     if (m.ally && m.can_repair()) return care_order(m);
     if (m.ally && m.target_is_pad() && m.flies()) return kinds::vtol_landing;
     if (m.can_load()) return by_air(m, kinds::ground_pickup);
-    if (m.ally && m.can(unit_ability_guard)) return by_air(m, kinds::follow_ground);
+    if (m.can_guard()) return by_air(m, kinds::follow_ground);
   } else {
     if (m.enemy() && m.can(unit_ability_reclaim)) return reclaim_order(m);
     if (m.target && !m.target->finished() && m.can_repair()) return care_order(m);
@@ -234,7 +235,7 @@ Kind move_order(const Meeting& m) {
     if (m.flies() && m.target_is_pad() && m.may_land_on_pads()) return kinds::vtol_landing;
   }
   if (m.can_load()) return by_air(m, kinds::ground_pickup);
-  return by_air(m, m.ally && m.can(unit_ability_guard) ? kinds::follow_ground : kinds::move_ground);
+  return by_air(m, m.can_guard() ? kinds::follow_ground : kinds::move_ground);
 }
 
 Kind patrol_order(const Meeting& m) {
@@ -272,11 +273,8 @@ constexpr CommandMeaning meanings[] = {
     {OrderCommand::unload, nullptr, unload_order, false},
     {OrderCommand::load, [](const Meeting& m) { return when(m.can_load(), m.flies() ? Cursor::pickup : Cursor::load); },
      [](const Meeting& m) { return when(m.can_load(), by_air(m, kinds::ground_pickup)); }},
-    {OrderCommand::defend,
-     [](const Meeting& m) {
-       return when(m.ally && m.can(unit_ability_guard) && (m.flies() || !m.target_flies()), Cursor::defend);
-     },
-     [](const Meeting& m) { return when(m.ally && m.can(unit_ability_guard), by_air(m, kinds::follow_ground)); }},
+    {OrderCommand::defend, [](const Meeting& m) { return when(m.can_guard(), Cursor::defend); },
+     [](const Meeting& m) { return when(m.can_guard(), by_air(m, kinds::follow_ground)); }},
     {OrderCommand::repair, [](const Meeting& m) { return when(m.can_repair(), Cursor::repair); },
      [](const Meeting& m) { return m.can_repair() ? care_order(m) : kinds::none; }},
     {OrderCommand::patrol, nullptr, patrol_order},
