@@ -381,6 +381,18 @@ TEST(Missions, SelfDestructionCountsDownAndCanBeCalledOff) {
   EXPECT_NE(match.unit(other).type_index, 0);
 }
 
+TEST(Missions, WhoHasDiedIsNoTargetAnyMore) {
+  Missions match;
+  const u16 gunner = match.add(0, test::type_tank, 200, 600), enemy = match.add(1, test::type_factory, 700, 400);
+  match.tick(10);
+  const FixedVec3 there = match.unit(enemy).place();
+  issue_ground_move(*match, gunner, at(260, 600), false);
+  issue_attack_special(*match, gunner, there, true, enemy);
+  match.tick(10);
+  kill_unit(*match, enemy, DeathKind::left_wreck);
+  EXPECT_FALSE(match.run_until([&] { return match.order_of(gunner) == kinds::suppress; }, 900));
+}
+
 TEST(Missions, MinesExplodeForWhatIsWithinTheirReach) {
   for (const auto& [beyond, explodes] : {std::pair{0, true}, {1, false}}) {
     Missions match;

@@ -36,6 +36,7 @@ i64 whole_square(i32 a, i32 b) {
 }  // namespace
 
 u32 TickHost::GroundMissions::attack_special() {
+  if (order.pending_events & wake::work_stopped) return step_done;  // its target has died before its turn
   const u8 kind = weapons().morph_attack_command(subject());
   const kinds::OrderBits& bits = kinds::order_kind(kind).bits;
   constexpr u8 own = order_flag::has_target | order_flag::has_point;
