@@ -383,14 +383,17 @@ TEST(Missions, SelfDestructionCountsDownAndCanBeCalledOff) {
 
 TEST(Missions, WhoHasDiedIsNoTargetAnyMore) {
   Missions match;
-  const u16 gunner = match.add(0, test::type_tank, 200, 600), enemy = match.add(1, test::type_factory, 700, 400);
+  const u16 bomb = match.add(0, test::type_tank, 200, 200), gunner = match.add(0, test::type_tank, 200, 600);
+  const u16 enemy = match.add(1, test::type_factory, 700, 400);
   match.tick(10);
   const FixedVec3 there = match.unit(enemy).place();
+  issue_order(*match, bomb, kinds::attack_kamikaze, false, enemy, &there, 0, 0);
   issue_ground_move(*match, gunner, at(260, 600), false);
   issue_attack_special(*match, gunner, there, true, enemy);
   match.tick(10);
   kill_unit(*match, enemy, DeathKind::left_wreck);
   EXPECT_FALSE(match.run_until([&] { return match.order_of(gunner) == kinds::suppress; }, 900));
+  EXPECT_NE(match.unit(bomb).type_index, 0) << "it exploded where nobody is left";
 }
 
 TEST(Missions, MinesExplodeForWhatIsWithinTheirReach) {

@@ -284,7 +284,7 @@ u32 TickHost::GroundMissions::attack_kamikaze() {
     }
     announce(nullptr);
     circle_goal(runtime.position, reach);
-    sleep(60, goal_events);
+    sleep(60, wake::work_stopped | wake::target_cloaked | goal_events);
     return step_next;
   }
   if (order.phase != 1) return step_give_up;
