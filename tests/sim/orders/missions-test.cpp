@@ -356,6 +356,18 @@ TEST(Missions, ManyHitPointsMakeNoReclaimingLonger) {
   EXPECT_TRUE(match.run_until([&] { return match.unit(tank).type_index == 0; }, 300));
 }
 
+TEST(Missions, BuildersReclaimNobodyToWhomNoWayLeads) {
+  test::MatchSetup setup = test::ridge_setup();
+  const auto row = [&](u32 number) { return setup.map.attributes.begin() + number * setup.map.width; };
+  for (u32 ford = 30; ford < 34; ++ford) std::copy_n(row(0), setup.map.width, row(ford));
+  Missions match(std::move(setup));
+  const u16 builder = match.add(0, test::type_builder, 200, 400), enemy = match.add(1, test::type_tank, 850, 400);
+  match.tick(10);
+  issue_reclaim(*match, builder, enemy, false);
+  issue_ground_move(*match, builder, at(200, 700), true);
+  EXPECT_TRUE(match.run_until([&] { return stands_near(match.unit(builder), 200, 700); }, 2000));
+}
+
 TEST(Missions, GuardsKeepNearTheirCharge) {
   Missions match;
   const u16 tank = match.add(0, test::type_tank, 200, 200), builder = match.add(0, test::type_builder, 260, 200);
