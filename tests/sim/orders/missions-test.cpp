@@ -104,6 +104,24 @@ TEST(Missions, BuildersBuildFactoriesAndFactoriesBuildUnits) {
   EXPECT_EQ(match->world.players[0].units_owned, 4);
 }
 
+TEST(Missions, NewUnitsGoFromPointToPointAsTheyWereGiven) {
+  Missions match;
+  const u16 factory = match.add(0, test::type_factory, 300, 300);
+  match->world.unit_defs[test::type_factory].ability_flags |= unit_ability_move;
+  match.tick(10);
+  issue_ground_move(*match, factory, at(700, 300), false);
+  match.tick(10);
+  queue_factory_build(*match, factory, test::type_tank, 1);
+  match.tick(100);
+  issue_ground_move(*match, factory, at(700, 700), true);
+  u16 tank = 0;
+  ASSERT_TRUE(match.run_until(
+      [&] { return (tank = match.newest(test::type_tank)) && match.order_of(tank) == kinds::move_ground; }, 3000));
+  std::array<OrderRecordView, 3> orders;
+  ASSERT_EQ(queue_records(*match, tank, false, orders), 2u);
+  EXPECT_EQ(orders[0].point, at(700, 300));
+}
+
 TEST(Missions, BuildersLeaveTheSiteOnWhichTheyStand) {
   for (const i32 x : {352, 380, 400, 440}) {
     Missions match;
