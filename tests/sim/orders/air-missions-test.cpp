@@ -129,6 +129,27 @@ TEST(AirMissions, AircraftDestroyWhatTheyAttack) {
 }
 
 // Whether they have attacked already or not.
+TEST(AirMissions, WhoHasAttackedAPlaceGoesOnToWhatIsNext) {
+  for (const char* const kind : {"fighter", "bomber", "gunship"}) {
+    test::MatchSetup setup = Air::airy(kinds::standby);
+    if (*kind == 'b') setup.weapons[0].flags |= weapon_flag_dropped;
+    if (*kind == 'g') setup.kinds[type_aircraft].definition.unit_flags |= unit_flag_hover_attack;
+    setup.rules.air_gunships_hover_to_strafe = {.on = true, .attack_ground = true};
+    Air match(std::move(setup));
+    const u16 plane = match.add(0, type_aircraft, 200, 200);
+    match.tick(10);
+    issue_attack_ground(*match, plane, at(600, 600), false);
+    issue_ground_move(*match, plane, at(200, 800), true);
+    bool fired = false;
+    const auto goes_on = [&] {
+      fired |= match.unit(plane).weapons[0].reload_left != 0;
+      return match.order_of(plane) == kinds::vtol_move;
+    };
+    EXPECT_TRUE(match.run_until(goes_on, 2000)) << kind;
+    EXPECT_TRUE(fired) << kind;
+  }
+}
+
 TEST(AirMissions, AircraftLetGoOfWhomTheyAreToSpareOrCannotSee) {
   for (const bool cloaks : {false, true}) {
     Air match;

@@ -136,6 +136,9 @@ u32 TickHost::AirAttackMissions::start() {
   return step_next;
 }
 
+// Places never die: after one pass comes what is queued behind.
+bool TickHost::AirAttackMissions::place_is_done() { return !target() && order.next; }
+
 bool TickHost::AirAttackMissions::retreats() { return health_low() && land_on_nearby_pad(); }
 
 // --- Bombing runs ---
@@ -286,6 +289,7 @@ u32 TickHost::AirAttackMissions::air_strike() {
     case 6: {  // on across the target, and far enough for another run
       constexpr i32 turning_room = 100;
       host.match.stop_weapon(slot, 0);
+      if ((wake & goal_events) && place_is_done()) return step_done;
       point_goal(forward(there, slot.legacy.heading, (run_way() + turning_room) * whole), 60);
       order.wait_mask = wake::cancelled | goal_events;
       if (health_low()) {
@@ -398,6 +402,7 @@ u32 TickHost::AirAttackMissions::air_to_ground() {
       return step_next;
     }
     case 4: {
+      if (place_is_done()) return step_done;
       if (retreats()) return step_restart;
       const bool right = host.random_bounded(2) == 1;
       const auto way = static_cast<u16>(slot.legacy.heading + (right ? quarter_turn : -quarter_turn));
@@ -433,6 +438,7 @@ u32 TickHost::AirAttackMissions::hover_over_ground() {
       runtime.work_counter = 0;
       break;
     default: {
+      if (runtime.work_counter != 0 && place_is_done()) return step_done;  // it has stood off once
       const FixedVec3 point = stand_off(there);
       if (target()) {
         facing_goal(point, 16);

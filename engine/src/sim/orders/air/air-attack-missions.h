@@ -61,6 +61,7 @@ class TickHost::AirAttackMissions : public AirMission {
   void fly_on_across(const FixedVec3& there);
   u32 chase(UnitView& prey);
   u32 break_away();
+  bool place_is_done();
   bool retreats();  // damaged, and on its way to a pad
   bool start_orbit();
   void orbit_origin(u32 turn);
