@@ -307,6 +307,10 @@ TEST(Missions, TransportsGiveUpWhenTheirScriptDoesNotLetGo) {
   EXPECT_TRUE(match.run_until([&] { return match.order_of(transport) != kinds::ground_unload; }, 3000));
   EXPECT_EQ(match.services.calls["drop_unit"], 9);
   EXPECT_EQ(match.unit(tank).carried_by, UnitRef{transport});
+
+  issue_load(*match, transport, match.add(0, test::type_tank, 600, 600), false);
+  match.tick(2);
+  EXPECT_NE(match.order_of(transport), kinds::ground_pickup) << "there is no room for a second one";
 }
 
 // Scripts of mods name pieces as they like.

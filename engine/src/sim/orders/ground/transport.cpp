@@ -121,6 +121,7 @@ u32 TickHost::GroundMissions::pickup() {
       if (cargo->legacy.footprint_width > def().transport_size) {
         return fail_with("Unit is too large to transport", step_failed);
       }
+      if (loaded_child_count(host.match, slot.legacy) >= def().transport_capacity) return step_failed;
       announce("Loading unit");
       return step_next;
     case 1:
