@@ -94,7 +94,8 @@ void befall(Field& f, Fate& whim, u16 index, u16 other) {
   const FixedVec3 place = somewhere(f, whim);
   switch (whim(12)) {
     case 0:
-      return transfer_unit(match, index, static_cast<u8>(whim(players)), nullptr);
+      transfer_unit(match, index, static_cast<u8>(whim(players)), nullptr);
+      return;
     case 1:
       return paralyze(match, match.slots[index], 60);
     case 2:

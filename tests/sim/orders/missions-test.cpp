@@ -390,6 +390,21 @@ TEST(Missions, BuildersReclaimNobodyToWhomNoWayLeads) {
   EXPECT_TRUE(match.run_until([&] { return stands_near(match.unit(builder), 200, 700); }, 2000));
 }
 
+TEST(Missions, WhoHasNoRoomForAPrisonerSaysSo) {
+  test::MatchSetup setup = test::flat_setup();
+  setup.units_per_player = 1;
+  setup.kinds[test::type_builder].definition.ability_flags |= unit_ability_capture;
+  Missions match(std::move(setup));
+  const u16 builder = match.add(0, test::type_builder, 200, 200), enemy = match.add(1, test::type_tank, 300, 200);
+  ASSERT_NE(enemy, 0);
+  match.tick(10);
+  issue_capture(*match, builder, enemy, false);
+  match.tick(2);
+  ASSERT_EQ(match.order_of(builder), kinds::capture);
+  ASSERT_TRUE(match.run_until([&] { return match.order_of(builder) != kinds::capture; }, 3000));
+  EXPECT_EQ(match.services.said, data::UnitAnnouncementCategory::cant);
+}
+
 TEST(Missions, GuardsKeepNearTheirCharge) {
   Missions match;
   const u16 tank = match.add(0, test::type_tank, 200, 200), builder = match.add(0, test::type_builder, 260, 200);

@@ -175,46 +175,45 @@ void paralyze(Match& match, unit_spawn::Slot& slot, i32 ticks) {
 
 // --- Changes of owner ---
 
-void capture_unit(Match& match, unit_spawn::Slot& captured, unit_spawn::Slot& capturer) {
-  if (const simulation_state::Player* owner = capturer.unit.owner) {
-    transfer_unit(match, captured.index, owner->legacy.player_id, nullptr);
-  }
+bool capture_unit(Match& match, unit_spawn::Slot& captured, unit_spawn::Slot& capturer) {
+  const simulation_state::Player* const owner = capturer.unit.owner;
+  return owner && transfer_unit(match, captured.index, owner->legacy.player_id, nullptr);
 }
 
-void transfer_unit(Match& match, u16 index, u8 owner, const TransferredUnit* given) {
-  if (owner >= player_count || index == 0 || index >= match.slots.size()) return;
+bool transfer_unit(Match& match, u16 index, u8 owner, const TransferredUnit* given) {
+  if (owner >= player_count || index == 0 || index >= match.slots.size()) return false;
   unit_spawn::Slot& old = match.slots[index];
   const zq::Player& taker = match.world.players[owner];
-  if (old.legacy.player_id == owner || !lives(old.legacy) || taker.active == 0) return;
+  if (old.legacy.player_id == owner || !lives(old.legacy) || taker.active == 0) return false;
   const bool late = match.contest->scenario.rules_version == late_objectives;
   if (!late) scenario_unit_captured(match, old);
 
   TickHost host(match);
   const auto remove_old = [&] { host.scaled_damage(nullptr, old, lethal, kind_number(DeathKind::capture)); };
   if (taker.controller == controller::remote) {
-    if (!simulation_state::locally_simulated(match.world, old.legacy)) return;
+    if (!simulation_state::locally_simulated(match.world, old.legacy)) return false;
     // The new owner's machine makes its own and then ends this one, or has no room and leaves it here.
     old.legacy.state_flags &= ~unit_state::selected;
     old.legacy.action_timer = hand_over_ticks;
     if (match.listeners->replication_hooks.unit_transferred)
       match.listeners->replication_hooks.unit_transferred(match.listeners->replication_hooks.user, index, owner);
     if (late) scenario_unit_captured(match, old);
-    return;
+    return true;
   }
-  if (!simulation_state::simulated_here(taker)) return;
+  if (!simulation_state::simulated_here(taker)) return false;
 
   const zq::Unit& unit = old.legacy;
   // A mirror that was captured or destroyed a moment ago stands until its own machine has heard of it.
   if (!given && unit.health == 0 && unit.build_remaining == 0 &&
       !simulation_state::locally_simulated(match.world, unit))
-    return;
+    return false;
   unit_spawn::Slot* made = match.create({.player = owner,
                                          .type = unit.type_index,
                                          .place = unit.place(),
                                          .finished = 1,
                                          .life_stage = unit.state_flags & unit_state::layer_mask,
                                          .quarter_turns = unit_build_facing(match, unit)});
-  if (!made) return;
+  if (!made) return false;
   if (late) scenario_unit_captured(match, old);
   made->legacy.state_flags &= ~unit_state::standing_orders;
   take_state(made->legacy, given ? *given : state_of(unit));
@@ -223,6 +222,7 @@ void transfer_unit(Match& match, u16 index, u8 owner, const TransferredUnit* giv
   remove_old();
   match.set_activation(*made, activation, true);
   match.set_activation(*made, static_cast<u8>(~activation), false);
+  return true;
 }
 
 }  // namespace zq::sim::match_runtime

@@ -23,7 +23,7 @@ struct TransferredUnit {
 void apply_damage_event(Match& match, unit_spawn::Slot& target, unit_spawn::Slot* source, i16 amount, u8 kind,
                         u8 direction);
 void paralyze(Match& match, unit_spawn::Slot& slot, i32 ticks);
-void capture_unit(Match& match, unit_spawn::Slot& captured, unit_spawn::Slot& capturer);
-void transfer_unit(Match& match, u16 unit, u8 owner, const TransferredUnit* state);
+bool capture_unit(Match& match, unit_spawn::Slot& captured, unit_spawn::Slot& capturer);
+bool transfer_unit(Match& match, u16 unit, u8 owner, const TransferredUnit* state);
 
 }  // namespace zq::sim::match_runtime

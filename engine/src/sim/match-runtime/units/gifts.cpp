@@ -34,7 +34,10 @@ void begin_share_gift(Match& match) {
 
 void share_gift_unit(Match& match, u16 unit, u8 player) {
   const bool waits = match.rule_memory->structure_gifts && match_unit_def(match, match.state.units[unit]).bmcode == 0;
-  if (!waits) return transfer_unit(match, unit, player, nullptr);
+  if (!waits) {
+    transfer_unit(match, unit, player, nullptr);
+    return;
+  }
   if (match.rule_memory->structure_gifts->sharing.size() >= StructureGiftState::gift_capacity) return;
   const zq::Unit& record = match.state.units[unit];
   match.rule_memory->structure_gifts->sharing.push_back({{unit}, record.type_index, record.player_id, player});

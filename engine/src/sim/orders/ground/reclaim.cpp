@@ -331,7 +331,7 @@ u32 TickHost::GroundMissions::capture() {
       sleep(2);
       return step_keep;
     case 5:
-      capture_unit(host.match, host.slot(*unit), slot);
+      if (!capture_unit(host.match, host.slot(*unit), slot)) return fail_with("Capture failed", step_failed);
       host.play_sound(slot.unit, UnitAnnouncementCategory::capture);
       return step_done;
     default:
