@@ -242,6 +242,18 @@ TEST(Missions, TheOthersWaitForAStunnedUnit) {
   }
 }
 
+TEST(Missions, AStunOnlyDelaysAShotAtAPlace) {
+  Missions match;
+  const u16 tank = match.add(0, test::type_tank, 200, 200);
+  match.tick(10);
+  match.unit(tank).weapons[0].reload_left = 100;
+  issue_attack_ground(*match, tank, at(300, 200), false);
+  issue_ground_move(*match, tank, at(200, 400), true);
+  match.tick(5);
+  paralyze(*match, match->slots[tank], 60);
+  EXPECT_TRUE(match.run_until([&] { return stands_near(match.unit(tank), 200, 400); }, 900));
+}
+
 TEST(Missions, TheObserversKeyIsHeldUnlessAKeyboardSaysOtherwise) {
   Missions match;
   TickHost host(*match);

@@ -119,6 +119,11 @@ u32 TickHost::GroundMissions::paralyze() {
   const auto step = unit_health::paralyzed_mission_step(slot.legacy, remaining, hooks);
   runtime.parameter = static_cast<i32>(remaining);
   if (step.result == step_next) sleep(step.ticks);
+  Order* const next = order.next;
+  if (step.result == step_done && next && (next->kind == kinds::attack_no_move || next->kind == kinds::suppress)) {
+    next->phase = 0;  // they aim only once, and the stun has taken their target from the weapon
+    next->wait_mask = 0;
+  }
   return step.result;
 }
 
