@@ -128,6 +128,28 @@ TEST(AirMissions, AircraftDestroyWhatTheyAttack) {
   }
 }
 
+// As wide as maps get. The way between its corners is longer than a place can be.
+test::MatchSetup widest_setup() {
+  constexpr u32 width = 2016, height = 600;
+  test::MatchSetup setup = test::flat_setup(height);
+  formats::tnt::Map& map = setup.map;
+  map.width = width;
+  map.tiles_across = width / 2;
+  map.tile_map.resize(map.tiles_across * map.tiles_down);
+  map.attributes.resize(width * height, map.attributes[0]);
+  return setup;
+}
+
+TEST(AirMissions, AircraftSetOutForTheFarthestCorner) {
+  Air match{widest_setup()};
+  for (const u16 prey_type : {type_tank, type_aircraft}) {
+    const u16 plane = match.add(0, type_aircraft, 200, 200), prey = match.add(1, prey_type, 32'200, 9400);
+    match.tick(10);
+    ASSERT_TRUE(issue_attack_command(*match, plane, prey, false));
+    EXPECT_TRUE(match.run_until([&] { return match.unit(plane).x > 2000 << 16; }, 600)) << prey_type;
+  }
+}
+
 // Whether they have attacked already or not.
 TEST(AirMissions, WhoHasAttackedAPlaceGoesOnToWhatIsNext) {
   for (const char* const kind : {"fighter", "bomber", "gunship"}) {

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <limits>
 
 #include "base/game-math.h"
 #include "base/measures.h"
@@ -32,7 +33,10 @@ constexpr u32 target_gone = wake::work_stopped | wake::target_cloaked;
 constexpr u32 attack_over = wake::cancelled | target_gone;
 constexpr i32 eighth_of_turn = quarter_turn / 2;
 
-i32 planar_distance(const FixedVec3& a, const FixedVec3& b) { return static_cast<i32>(distance(a.x - b.x, a.z - b.z)); }
+// From corner to corner of the largest maps it is longer than the number can tell.
+i32 planar_distance(const FixedVec3& a, const FixedVec3& b) {
+  return static_cast<i32>(std::min<u32>(distance(a.x - b.x, a.z - b.z), std::numeric_limits<i32>::max()));
+}
 
 }  // namespace
 
