@@ -150,6 +150,22 @@ TEST(AirMissions, AircraftSetOutForTheFarthestCorner) {
   }
 }
 
+TEST(AirMissions, AircraftTurnBackBehindATargetAtTheFarthestBorder) {
+  test::MatchSetup setup = widest_setup();
+  setup.weapons[0].range = 500;
+  Air match{std::move(setup)};
+  const u16 plane = match.add(0, type_aircraft, 31'000, 3000), prey = match.add(1, type_tank, 32'200, 3000);
+  match.tick(10);
+  ASSERT_TRUE(issue_attack_command(*match, plane, prey, false));
+  const bool strays = match.run_until(
+      [&] {
+        match.unit(prey).health = 300;
+        return match.unit(plane).x < 30'000 * whole;
+      },
+      900);
+  EXPECT_FALSE(strays) << match.unit(plane).x / whole;
+}
+
 // Whether they have attacked already or not.
 TEST(AirMissions, WhoHasAttackedAPlaceGoesOnToWhatIsNext) {
   for (const char* const kind : {"fighter", "bomber", "gunship"}) {

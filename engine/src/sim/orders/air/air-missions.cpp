@@ -20,16 +20,22 @@ namespace {
 
 using simulation_state::wake::goal_events;
 
+// A place beyond 32,767 would come round at the other end of the largest maps. This leaves room to turn.
+i32 moved(i32 place, i64 way) {
+  constexpr i64 farthest = i64{32'400} * whole;
+  return static_cast<i32>(std::clamp(place + way, -farthest, farthest));
+}
+
 }  // namespace
 
 FixedVec3 forward(const FixedVec3& point, u16 angle, i32 distance) {
-  return {point.x - unit_movement::sine_scaled(angle, distance), point.y,
-          point.z - unit_movement::cosine_scaled(angle, distance)};
+  return {moved(point.x, -i64{unit_movement::sine_scaled(angle, distance)}), point.y,
+          moved(point.z, -i64{unit_movement::cosine_scaled(angle, distance)})};
 }
 
 FixedVec3 backward(const FixedVec3& point, u16 angle, i32 distance) {
-  return {point.x + unit_movement::sine_scaled(angle, distance), point.y,
-          point.z + unit_movement::cosine_scaled(angle, distance)};
+  return {moved(point.x, unit_movement::sine_scaled(angle, distance)), point.y,
+          moved(point.z, unit_movement::cosine_scaled(angle, distance))};
 }
 
 u16 heading_to(const FixedVec3& from, const FixedVec3& to) {
