@@ -417,6 +417,18 @@ TEST(Missions, WhoHasNoRoomForAPrisonerSaysSo) {
   EXPECT_EQ(match.services.said, data::UnitAnnouncementCategory::cant);
 }
 
+TEST(Missions, TheFastestBuildersRepairStepByStep) {
+  test::MatchSetup setup = test::flat_setup();
+  setup.kinds[test::type_builder].definition.worker_time = 40'000;
+  Missions match(std::move(setup));
+  const u16 builder = match.add(0, test::type_builder, 200, 200), tank = match.add(0, test::type_tank, 260, 200);
+  match.tick(10);
+  match.unit(tank).health = 20;
+  issue_repair(*match, builder, tank, false);
+  ASSERT_TRUE(match.run_until([&] { return match.unit(tank).health != 20; }, 300));
+  EXPECT_EQ(match.unit(tank).health, 21);
+}
+
 TEST(Missions, GuardsKeepNearTheirCharge) {
   Missions match;
   const u16 tank = match.add(0, test::type_tank, 200, 200), builder = match.add(0, test::type_builder, 260, 200);
