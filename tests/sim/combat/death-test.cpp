@@ -134,6 +134,8 @@ TEST(Damage, ReachesLocalAndRemoteUnitsInTheirOwnWay) {
   EXPECT_FALSE(match.unit(remote).state_flags & unit_state::dying);
   apply_damage_event(*match, match->slots[remote], nullptr, 5000, 10, 0);
   EXPECT_EQ(match.unit(remote).health, 300);
+  apply_damage_event(*match, match->slots[remote], nullptr, -5000, 1, 0);
+  EXPECT_EQ(match.unit(remote).health, 300) << "a weapon that mends";
 }
 
 }  // namespace

@@ -146,7 +146,10 @@ void apply_damage_event(Match& match, unit_spawn::Slot& target, unit_spawn::Slot
   }
   if (kind == unit_health::paralysis) return paralyze(match, target, amount);
 
-  unit.health = static_cast<i16>(unit.health - amount);
+  unit.health = amount < 0  // some weapons of mods mend
+                    ? unit_health::healed_health(unit.health, static_cast<u16>(-amount),
+                                                 match.inputs.types[unit.type_index].max_damage)
+                    : static_cast<i16>(unit.health - amount);
   if (unit.health < 1) {
     if (simulation_state::locally_simulated(match.world, unit)) {
       unit.state_flags |= unit_state::dying;  // its health tells how badly it was hit
