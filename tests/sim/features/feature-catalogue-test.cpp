@@ -83,7 +83,7 @@ std::vector<u16> words(const PreparedMap& map) {
 TEST(FeatureCatalogue, DefinitionsBecomeRecords) {
   const FeatureDocuments texts = documents(
       {"[Tree1] { filename=trees; seqname=stand; seqnameburn=burn; animating=1; sparktime=0.5; metal=70000; energy=-1;"
-       " description=A very old and tall tree; burnweapon=fire; featuredead=Stump; }",
+       " damage=50000; description=A very old and tall tree; burnweapon=fire; featuredead=Stump; }",
        "[TREE1] { metal=1; } [Tree2] { filename=trees; seqname=bend; autoreclaimable=0; featureburnt=tree1; }"
        "[Stump] { object=stump; blocking=3; sparktime=-0.5; } [Dragons Teeth] { object=wall; } [Lost] { "
        "featuredead=Gone; }"});
@@ -98,6 +98,7 @@ TEST(FeatureCatalogue, DefinitionsBecomeRecords) {
 
   EXPECT_EQ(table[0].metal, 4464) << "the first document holds; only 16 bits count";
   EXPECT_EQ(table[0].energy, 65535);
+  EXPECT_EQ(table[0].damage, 32'767) << "with fewer than none it would fall at the first hit";
   EXPECT_EQ(table[0].spark_time, 15);
   EXPECT_EQ(table[0].burn_weapon, 7);
   EXPECT_EQ(table[0].anim_timer, 5);

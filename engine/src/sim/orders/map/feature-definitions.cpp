@@ -202,7 +202,7 @@ Loaded<u16> load_feature_def(FeatureDefTable& table, const FeatureDocuments& doc
   def.reproduce_area = low_part<u8>(keys, "reproducearea");
   def.metal = low_part<u16>(keys, "metal");
   def.energy = low_part<u16>(keys, "energy");
-  def.damage = low_part<i16>(keys, "damage");
+  def.damage = keys.whole<i16>("damage");
   def.spark_time = static_cast<i16>(trunc_i64(tdf::get_double(block, "sparktime", 0) * ticks_a_second, 0));
   const std::string weapon = keys.text("burnweapon", longest_reference);
   if (!weapon.empty() && host && host->find_weapon) def.burn_weapon = host->find_weapon(host->user, weapon.c_str());
