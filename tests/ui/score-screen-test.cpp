@@ -34,6 +34,7 @@ TEST(ScoreScreen, CountsWhoPlayed) {
   world->setups[1].options = setup_option::watching;
   Player& beaten = add_player(*world, 3, "Ben");
   beaten.losses = 3;
+  beaten.energy_wasted_total = 3e9;
   beaten.win_lose_tick = 5000;  // and has watched since
   world->setups[3].options = setup_option::watching;
   world->game_tick = 6000;
@@ -42,13 +43,13 @@ TEST(ScoreScreen, CountsWhoPlayed) {
   ASSERT_EQ(summary.players.size(), 2u);
   EXPECT_EQ(summary.players[0].logo, 4);
   EXPECT_EQ(summary.players[0].values, (ScoreValues{30, 0, 1234, 0, 0, 0, 250}));
-  EXPECT_EQ(summary.players[1].values, (ScoreValues{0, 3, 0, 0, 0, 0, 0})) << "no score below 0";
-  EXPECT_EQ(summary.column_max, (ScoreValues{30, 10, 1234, 100, 100, 100, 250}));
+  EXPECT_EQ(summary.players[1].values, (ScoreValues{0, 3, 0, 0, INT32_MAX, 0, 0})) << "no score below 0";
+  EXPECT_EQ(summary.column_max, (ScoreValues{30, 10, 1234, 100, INT32_MAX, 100, 250}));
 }
 
 TEST(ScoreScreen, BarsCountUpToTheirValues) {
   ScoreSummary summary;
-  summary.players = {{"Ann", 0, 0, {1000, 7, 0, 0, 0, 0, 0}}};
+  summary.players = {{"Ann", 0, 0, {1000, 7, INT32_MAX, 0, 0, 0, 0}}};
   ScoreLayout layout = layout_score_entries(summary);
   for (std::size_t column = 0; column < score_columns; ++column) {
     EXPECT_FALSE(score_bars_settled(layout));
@@ -61,5 +62,6 @@ TEST(ScoreScreen, BarsCountUpToTheirValues) {
   while (!score_bars_settled(layout) && now < 100) advance_score_bars(layout, ++now);
   EXPECT_EQ(layout[0].bars[0].shown, 1000);
   EXPECT_EQ(layout[0].bars[1].shown, 7);
+  EXPECT_EQ(layout[0].bars[2].shown, INT32_MAX);
   EXPECT_NEAR(now, 31, 2) << "a second";
 }

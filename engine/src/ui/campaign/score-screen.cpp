@@ -1,6 +1,7 @@
 #include "ui/campaign/score-screen.h"
 
 #include <algorithm>
+#include <limits>
 #include <string_view>
 
 #include "sim/match-runtime/legacy-records.h"
@@ -27,15 +28,17 @@ bool listed(const Player& player, const PlayerSetupInfo* setup) {
 
 i32 points(i32 count, f32 factor) { return trunc_i32(f64{static_cast<f64>(count)} * f64{factor}); }
 
+i32 whole_amount(f64 amount) { return trunc_i32(amount, std::numeric_limits<i32>::max()); }
+
 ScoreValues values_of(const World& world, const Player& player, const ScoreFactors& factors) {
   const i32 kills = static_cast<i16>(player.kills), losses = static_cast<i16>(player.losses);
   const i32 score = points(kills, factors.kills) + points(world.game_tick / ticks_of_a_point, factors.time);
   return {kills,
           losses,
-          trunc_i32(player.energy_produced_total),
-          trunc_i32(player.metal_produced_total),
-          trunc_i32(player.energy_wasted_total),
-          trunc_i32(player.metal_wasted_total),
+          whole_amount(player.energy_produced_total),
+          whole_amount(player.metal_produced_total),
+          whole_amount(player.energy_wasted_total),
+          whole_amount(player.metal_wasted_total),
           std::max(score, 0)};
 }
 
@@ -86,11 +89,8 @@ void advance_score_bars(ScoreLayout& layout, u32 now) {
     for (ScoreBar& bar : row.bars) {
       const bool due = static_cast<i32>(bar.next_tick - now) < 0;
       if (!bar.active || !bar.running || bar.shown >= bar.value || !due) continue;
-      bar.shown += trunc_i32(bar.step);
-      if (bar.shown > bar.value) {
-        bar.shown = bar.value;
-        bar.running = false;
-      }
+      bar.shown = static_cast<i32>(std::min<i64>(i64{bar.shown} + trunc_i32(bar.step), bar.value));
+      bar.running = bar.shown < bar.value;
       bar.next_tick = now + 1;
     }
   }
