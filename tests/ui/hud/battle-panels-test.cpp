@@ -188,7 +188,7 @@ TEST(KillBoard, FlashesFadeEverySecondTick) {
   const struct {
     u32 tick;
     u8 flash;
-  } cases[] = {{100, 28}, {100, 28}, {101, 28}, {102, 26}};
+  } cases[] = {{100, 28}, {100, 28}, {101, 28}, {102, 26}, {4'294'967, 24}, {2, 22}};  // the clock starts anew
   for (const auto& c : cases) {
     step_kill_board(board, c.tick, false);
     EXPECT_EQ(board.kill_flash[2], c.flash) << c.tick;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/game-loop.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/rules/scenario/player-setups.h"
 #include "sim/rules/scenario/scenario.h"
@@ -35,7 +36,7 @@ void flash_kill(KillBoard& board, i32 killer, i32 victim) {
 }
 
 const char* step_kill_board(KillBoard& board, u32 tick, bool wanted) {
-  if (static_cast<i32>(board.next_fade - tick) < 0) {
+  if (!base::game_loop::scaled_clock_before(tick, board.next_fade + 1)) {
     board.next_fade = tick + 1;
     for (auto* flashes : {&board.kill_flash, &board.loss_flash})
       for (u8& flash : *flashes) flash = static_cast<u8>(std::max(0, flash - 2));
