@@ -8,6 +8,7 @@
 #include "linked-matches.h"
 #include "netgame/match/inboxes.h"
 #include "sim/match-runtime/combat/damage.h"
+#include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/land/scenery.h"
@@ -61,6 +62,24 @@ TEST(SharedMatch, AMirrorKeepsUpBetweenItsStates) {
   }
   EXPECT_GT(all[1].game.unit(tank).x >> 16, 600);
   EXPECT_LE(farthest, 24) << "twelve ticks of its way";
+}
+
+// Past its target it is on its way to a place three times as far as it shoots.
+TEST(SharedMatch, AMirrorFollowsAnAircraftThatGoesFarBeyondTheBorder) {
+  MatchSetup setup = ridge_setup();
+  setup.weapons[0].range = 1500;
+  LinkedMatches all{2, setup};
+  const u16 plane = all.add(0, type_aircraft, 100, 500), prey = all.add(1, type_tank, 800, 500);
+  for (int tick = 0; tick < 10; ++tick) all.tick();
+  ASSERT_TRUE(issue_attack_command(*all[0].game, plane, prey, false));
+  i32 farthest = 0;
+  for (int tick = 0; tick < 600; ++tick) {
+    for (const std::size_t machine : {0, 1}) all[machine].game.unit(prey).health = 300;
+    all.tick();
+    const Unit &real = all[0].game.unit(plane), &mirror = all[1].game.unit(plane);
+    farthest = std::max({farthest, std::abs(real.x - mirror.x) >> 16, std::abs(real.z - mirror.z) >> 16});
+  }
+  EXPECT_LE(farthest, 100);
 }
 
 TEST(SharedMatch, HelpWithAnAllysFrameCountsAndIsPaidByTheHelper) {

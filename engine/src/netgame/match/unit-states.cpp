@@ -69,7 +69,13 @@ void describe_motion(const Match& match, const GroundRuntime& ground, UnitState&
     if ((ground.motion.flags & UnitState::layer_bits) != unit_state::in_air) return;
     state.has |= UnitState::flight;
     state.velocity = coarse(ground.motion.velocity, coarse_shift);
-    state.goal = coarse({air.target_x, air.target_y, air.target_z}, 16);
+    const auto near_map = [](i32 goal, i32 size) {  // the others refuse what is farther away
+      constexpr i64 margin = 4000;
+      return static_cast<i32>(std::clamp<i64>(goal, -margin * whole, (size + margin) * whole));
+    };
+    const World& world = match.world;
+    state.goal =
+        coarse({near_map(air.target_x, world.map_width), air.target_y, near_map(air.target_z, world.map_height)}, 16);
     state.goal_heading = air.target_heading;
     return;
   }
