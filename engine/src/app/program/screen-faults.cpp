@@ -59,7 +59,8 @@ bool leave_faulty_screen(Runtime& runtime, ScreenTrail& trail, const std::string
     leave_match(runtime);
     trail.shown = trail.before = main_menu;
   }
-  const ShownScreen back = trail.shown.screen == faulty ? trail.before : trail.shown;
+  ShownScreen back = trail.shown.screen == faulty ? trail.before : trail.shown;
+  if (back.screen == Screen::match || back.screen == Screen::loading) back = main_menu;  // that match is over
   if ((back.screen == faulty || !try_to_go(runtime, back)) && !try_to_go(runtime, main_menu)) return false;
   show_frontend_message(runtime, "This screen cannot be shown: " + reason, message_width);
   return true;
