@@ -3,18 +3,38 @@
 #include <gtest/gtest.h>
 
 #include "../output-window.h"
+#include "../quiet-program.h"
 #include "media/intro-player.h"
 #include "support/places.h"
+#include "support/virtual-display.h"
 
 using namespace zq;
 using namespace zq::app;
 
+namespace {
+
+struct FilmSound {
+  explicit FilmSound(const std::filesystem::path& film) {
+    prepare_capture_audio(film);
+    EXPECT_TRUE(SDL_InitSubSystem(SDL_INIT_AUDIO)) << SDL_GetError();
+  }
+  FilmSound(const FilmSound&) = delete;
+  ~FilmSound() {
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    for (const char* hint : {SDL_HINT_AUDIO_DRIVER, SDL_HINT_AUDIO_DISK_OUTPUT_FILE, SDL_HINT_AUDIO_DISK_TIMESCALE,
+                             "SDL_AUDIO_FORMAT", SDL_HINT_AUDIO_CHANNELS, SDL_HINT_AUDIO_FREQUENCY}) {
+      SDL_ResetHint(hint);
+    }
+  }
+};
+
+}  // namespace
+
 TEST(VideoCapture, FilmsTheWholeWindowInRealTime) {
   const test::TemporaryFolder folder;
   const auto film = folder / "film.mp4";
-  prepare_capture_audio(film);
+  const FilmSound sound{film};
   test::HiddenWindow hidden{64, 48};
-  ASSERT_TRUE(SDL_InitSubSystem(SDL_INIT_AUDIO)) << SDL_GetError();
   ASSERT_TRUE(SDL_SetRenderLogicalPresentation(hidden.renderer, 32, 24, SDL_LOGICAL_PRESENTATION_LETTERBOX));
   {
     const u64 began = SDL_GetTicks();
@@ -44,11 +64,30 @@ TEST(VideoCapture, FilmsTheWholeWindowInRealTime) {
     EXPECT_FALSE(std::filesystem::exists(capture_files(film).mix));
   }
   EXPECT_THROW(VideoCapture(film, 65, 48), std::runtime_error) << "odd widths can't be encoded";
-  SDL_QuitSubSystem(SDL_INIT_AUDIO);
-  for (const char* hint : {SDL_HINT_AUDIO_DRIVER, SDL_HINT_AUDIO_DISK_OUTPUT_FILE, SDL_HINT_AUDIO_DISK_TIMESCALE,
-                           "SDL_AUDIO_FORMAT", SDL_HINT_AUDIO_CHANNELS, SDL_HINT_AUDIO_FREQUENCY}) {
-    SDL_ResetHint(hint);
-  }
+}
+
+TEST(VideoCapture, WhoPlaysGoesOnWhenItCannot) {
+  QuietProgram program;
+  const auto film = program.folder / "film.mp4";
+  const FilmSound sound{film};
+  test::HiddenWindow hidden{64, 48, (test::display_of_this_process(), "x11")};
+  unsetenv("CI");
+  Runtime& runtime = program.start();
+  runtime.options.unattended = false;
+  runtime.sdl.window = hidden.window;
+  runtime.sdl.renderer = hidden.renderer;
+  runtime.sdl.borrowed = true;
+  start_video_capture(runtime, film);
+  film_frame(runtime);
+  SDL_SetWindowSize(hidden.window, 80, 60);
+  SDL_SyncWindow(hidden.window);
+  const u64 began = SDL_GetTicks();
+  const auto& capture = *runtime.video_capture.get();
+  for (; !capture.stopped && SDL_GetTicks() - began < 120'000; SDL_Delay(5)) film_frame(runtime);
+  EXPECT_TRUE(capture.stopped);
+  finish_video_capture(runtime);
+  EXPECT_TRUE(std::filesystem::exists(film)) << "up to there";
+  program.runtime.reset();
 }
 
 TEST(VideoCapture, TellsWhatTheEncoderDoes) {

@@ -98,11 +98,11 @@ int Runtime::run() {
     play_while(*this, [] { return true; });
     write_last_picture(*this);
   }
-  finish_video_capture(*this);
   call_hook_or_raise(extension, &Extension::shutdown, *this);
   flush_preferences(*this);
   release_pointer(sdl.window);
   end_saving(*this);
+  finish_video_capture(*this);  // it may fail, and nothing else is lost then
   return state.exit_code;
 }
 

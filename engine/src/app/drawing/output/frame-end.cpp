@@ -57,7 +57,7 @@ void read_render_target(const OutputLayers& layers, const RenderRun* run, SDL_Re
 
 void capture_render_target(Runtime& runtime) {
   if (runtime.render_run && runtime.render_run.get()->device_lost_wait) return;
-  if (VideoCaptureState* capture = runtime.video_capture.get()) capture->film->add_frame(runtime.sdl.renderer);
+  film_frame(runtime);
   read_render_target(output_layers(runtime), runtime.render_run.get(), runtime.sdl.renderer,
                      output_layers(runtime).capture_target);
 }

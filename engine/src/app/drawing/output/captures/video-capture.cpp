@@ -5,8 +5,10 @@
 #include <memory>
 #include <stdexcept>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
+#include "app/files/user-folder/player-folder.h"
 #include "base/measures.h"
 #include "base/threads.h"
 
@@ -290,6 +292,20 @@ void start_video_capture(Runtime& runtime, const fs::path& output) {
   if (!SDL_GetWindowSizeInPixels(runtime.sdl.window, &width, &height))
     throw std::runtime_error(std::string{"SDL window size: "} + SDL_GetError());
   runtime.video_capture.make().film.emplace(output, width, height);
+}
+
+void film_frame(Runtime& runtime) {
+  VideoCaptureState* const capture = runtime.video_capture.get();
+  if (!capture || capture->stopped) return;
+  try {
+    capture->film->add_frame(runtime.sdl.renderer);
+  } catch (const std::runtime_error& error) {
+    const Options& options = runtime.options;
+    if (options.frames || options.showcase != Showcase::none || unwatched_run(options)) throw;
+    capture->stopped = true;
+    runtime.state.status_text = std::string{"Film capture stopped: "} + error.what();
+    std::fprintf(stderr, "zaqmire: %s\n", runtime.state.status_text.c_str());
+  }
 }
 
 void finish_video_capture(Runtime& runtime) {

@@ -62,9 +62,11 @@ class VideoCapture {
 
 struct VideoCaptureState {
   std::optional<VideoCapture> film;
+  bool stopped = false;  // it can't go on, but what there is of it is kept
 };
 
 void start_video_capture(Runtime&, const std::filesystem::path& output);
+void film_frame(Runtime&);  // whoever plays goes on when the film can't
 void finish_video_capture(Runtime&);
 
 }  // namespace zq::app
