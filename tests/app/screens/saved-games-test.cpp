@@ -279,7 +279,10 @@ TEST_F(SavedGames, TheWayThroughACampaignIsKept) {
   open_load_dialog(*runtime);
   press("CANCEL");
   open_load_dialog(*runtime);
+  campaign().unsaved_victory = true;
   press("LOAD");
+  EXPECT_EQ(message(), "Leave without saving your victory?");
+  press("CHOICE1");
   EXPECT_EQ(runtime->state.screen, Screen::briefing) << runtime->state.status_text;
   EXPECT_EQ(campaign().selected_mission, next);
   EXPECT_EQ(frontend_session(*runtime).state.mission_results[0], 'W');

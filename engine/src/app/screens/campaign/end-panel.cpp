@@ -1,7 +1,5 @@
 #include "app/screens/campaign/end-panel.h"
 
-#include <functional>
-
 #include "app/core/runtime/runtime.h"
 #include "app/match/menus/match-menus.h"
 #include "app/screens/campaign/briefing.h"
@@ -65,15 +63,6 @@ void list_missions(Runtime& runtime) {
   select_frontend_list_row(runtime, "Missions", campaign.selected_mission);
 }
 
-// False when there is nothing to lose, or no way to ask.
-bool ask_to_lose_victory(Runtime& runtime, const std::function<void()>& leave) {
-  if (!loses_victory(campaign_state(runtime), runtime.assets)) return false;
-  const auto answer = [leave](bool yes) {
-    if (yes) leave();
-  };
-  return dialogs::open_question(screen_context(runtime), "Leave without saving your victory?", answer, false);
-}
-
 }  // namespace
 
 void hide_end_panel(FrontendView& view) {
@@ -117,6 +106,14 @@ void click_end_panel(Runtime& runtime, const std::string& gadget) {
 
 bool loses_victory(const CampaignState& campaign, AssetStore& assets) {
   return campaign.unsaved_victory && offers_saved_games(assets);
+}
+
+bool ask_to_lose_victory(Runtime& runtime, const std::function<void()>& leave) {
+  if (!loses_victory(campaign_state(runtime), runtime.assets)) return false;
+  const auto answer = [leave](bool yes) {
+    if (yes) leave();
+  };
+  return dialogs::open_question(screen_context(runtime), "Leave without saving your victory?", answer, false);
 }
 
 bool request_campaign_close(Runtime& runtime) {

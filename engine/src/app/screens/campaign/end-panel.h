@@ -1,6 +1,7 @@
 // The panel at the end of a match: the campaign's missions, the difficulty, and the way on.
 #pragma once
 
+#include <functional>
 #include <string>
 
 namespace zq {
@@ -20,7 +21,8 @@ void click_end_panel(Runtime&, const std::string& gadget);
 void leave_end_panel(Runtime&);  // for the main menu, when the player is sure
 
 bool loses_victory(const CampaignState&, AssetStore&);  // who leaves the campaign now
-// Asks whether the program is to end between two missions. False when there is nothing to lose, or no way to ask.
-bool request_campaign_close(Runtime&);
+// Each asks first, and is false when there is nothing to lose, or no way to ask.
+bool ask_to_lose_victory(Runtime&, const std::function<void()>& leave);
+bool request_campaign_close(Runtime&);  // whether the program is to end between two missions
 
 }  // namespace zq::app

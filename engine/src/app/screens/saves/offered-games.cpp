@@ -4,6 +4,7 @@
 #include "app/files/user-folder/player-folder.h"
 #include "app/match/setup/seats/side-table.h"
 #include "app/screens/campaign/campaign-state.h"
+#include "app/screens/campaign/end-panel.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/screen-loading.h"
@@ -53,7 +54,8 @@ std::vector<std::pair<const char*, bool>> saved_game_gadgets(const SavedGame* ga
 static void load_offered_game(Runtime& runtime, const SavedGame* game) {
   if (!game) return show_frontend_message(runtime, "Invalid savegame file", notice_width);
   play_interface_sound(runtime, "SMLBUTTON");
-  load_game_or_tell(runtime, game->file.path);
+  const auto load = [&runtime, file = game->file.path] { load_game_or_tell(runtime, file); };
+  if (!ask_to_lose_victory(runtime, load)) load();
 }
 
 void load_game_or_tell(Runtime& runtime, const std::filesystem::path& file) {
