@@ -14,20 +14,15 @@ const AssetStore& store_of(void* context) { return *static_cast<const AssetStore
 
 // Definitions are read through plain functions, so nothing may be thrown out of these.
 bool read(void* context, const char* path, u8** bytes, u32* size, bool* from_archive) {
-  try {
-    const std::optional<AssetData> data = store_of(context).try_read(path);
-    if (!data) return false;
-    auto* buffer = static_cast<u8*>(std::malloc(std::max<std::size_t>(data->bytes.size(), 1)));
-    if (!buffer) return false;
-    std::copy(data->bytes.begin(), data->bytes.end(), buffer);
-    *bytes = buffer;
-    *size = static_cast<u32>(data->bytes.size());
-    *from_archive = data->archived;
-    return true;
-  } catch (const std::exception& error) {
-    warn_of_data(path, {}, error.what());
-    return false;
-  }
+  const std::optional<AssetData> data = try_read_or_warn(store_of(context), path);
+  if (!data) return false;
+  auto* buffer = static_cast<u8*>(std::malloc(std::max<std::size_t>(data->bytes.size(), 1)));
+  if (!buffer) return false;
+  std::copy(data->bytes.begin(), data->bytes.end(), buffer);
+  *bytes = buffer;
+  *size = static_cast<u32>(data->bytes.size());
+  *from_archive = data->archived;
+  return true;
 }
 
 bool exists(void* context, const char* path) {
@@ -52,6 +47,15 @@ void list(void* context, const char* directory, const char* extension, void (*fo
 }
 
 }  // namespace
+
+std::optional<AssetData> try_read_or_warn(const AssetStore& store, std::string_view path) {
+  try {
+    return store.try_read(path);
+  } catch (const std::exception& error) {
+    warn_of_data(path, {}, error.what());
+    return {};
+  }
+}
 
 Files asset_files(const AssetStore& store) {
   Files files;

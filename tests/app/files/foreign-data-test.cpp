@@ -282,6 +282,17 @@ TEST_F(ForeignData, AUnitWithoutAScriptIsToldOfAtTheStartAndPlaysWithoutErrors) 
   EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
 }
 
+TEST_F(ForeignData, WhatCannotBeReadCountsAsMissing) {
+  constexpr std::uintmax_t too_large = (512u << 20) + 1;
+  for (const char* file : {"scripts/armpw.cob", "guis/armlab1.gui"}) {
+    change(file, [](std::string&) {});
+    fs::resize_file(game / file, too_large);
+  }
+  const std::string told = start_skirmish();
+  ASSERT_TRUE(runtime->match) << told;
+  EXPECT_THAT(told, HasSubstr("ARMPW.COB: "));
+}
+
 TEST_F(ForeignData, AMissionsPictureNeedsNoExtension) {
   start_program();
   discover_campaigns(*runtime);

@@ -8,12 +8,13 @@
 #include "app/match/view/camera/match-camera.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "assets/store/asset-store.h"
+#include "data/asset-files.h"
 #include "data/data-layout.h"
 
 namespace zq::app {
 
 std::optional<std::vector<u8>> MatchSourceHosts::read(std::string_view path) {
-  auto file = runtime.assets.try_read(path);
+  auto file = data::defs::try_read_or_warn(runtime.assets, path);
   if (!file) return {};
   return std::move(file->bytes);
 }

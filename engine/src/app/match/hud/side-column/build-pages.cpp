@@ -21,6 +21,7 @@
 #include "app/sound/sounds.h"
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
+#include "data/asset-files.h"
 #include "data/languages.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
@@ -99,7 +100,7 @@ bool is_state_order(std::string_view action) {
 std::string order_with_key(Runtime& runtime, char key) {
   const std::string page =
       ui::hud::format_general_page_name(match_side_name_prefix(runtime.match.get(), side_table(runtime)));
-  const auto file = runtime.assets.try_read(gui_panel_path(page));
+  const auto file = data::defs::try_read_or_warn(runtime.assets, gui_panel_path(page));
   if (!file) return {};
   const auto layout = ui::gui_layout::parse(file->bytes);
   if (!layout) return {};
@@ -143,7 +144,8 @@ bool page_offers_something(const AssetStore& assets, const MatchContent& content
         });
     if (added) return true;
   }
-  const auto file = assets.try_read(gui_panel_path(ui::hud::format_build_page_name(builder, static_cast<u32>(page))));
+  const auto file = data::defs::try_read_or_warn(
+      assets, gui_panel_path(ui::hud::format_build_page_name(builder, static_cast<u32>(page))));
   if (!file) return false;
   const auto layout = ui::gui_layout::parse(file->bytes);
   return layout &&

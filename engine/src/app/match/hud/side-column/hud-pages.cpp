@@ -13,6 +13,7 @@
 #include "app/screens/settings/profile-layers.h"
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
+#include "data/asset-files.h"
 #include "data/data-layout.h"
 #include "data/mods/mod-profile.h"
 #include "formats/decoded.h"
@@ -57,7 +58,7 @@ std::optional<formats::gaf::RenderedFrame> first_frame(const HudPage& page, std:
 
 // Sprites of a file that may be missing.
 Archive optional_sprites(Runtime& runtime, const std::string& path) {
-  const auto file = runtime.assets.try_read(path);
+  const auto file = data::defs::try_read_or_warn(runtime.assets, path);
   if (!file) return {};
   auto parsed = formats::gaf::parse(file->bytes, formats::gaf::PixelData::decode, 65535);
   return parsed ? std::move(*parsed.value) : Archive{};

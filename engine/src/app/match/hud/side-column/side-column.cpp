@@ -8,6 +8,7 @@
 #include "app/match/setup/seats/side-table.h"
 #include "app/match/view/match-pictures.h"
 #include "assets/store/asset-store.h"
+#include "data/asset-files.h"
 #include "sim/match-runtime/match.h"
 #include "ui/hud/orders/build-menu.h"
 #include "ui/hud/orders/side-pages.h"
@@ -17,7 +18,7 @@ namespace {
 
 // A page that can't be read needs no room.
 i32 rows_of_page(Runtime& runtime, const std::string& page) {
-  const auto file = runtime.assets.try_read(gui_panel_path(page));
+  const auto file = data::defs::try_read_or_warn(runtime.assets, gui_panel_path(page));
   if (!file) return 0;
   auto layout = ui::gui_layout::parse(file->bytes, {});
   if (!layout || layout.value->empty()) return 0;

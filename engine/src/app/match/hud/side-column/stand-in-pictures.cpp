@@ -7,6 +7,7 @@
 #include "app/match/setup/match-content.h"
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
+#include "data/asset-files.h"
 #include "data/data-layout.h"
 #include "data/definitions/units.h"
 #include "formats/pictures/pcx.h"
@@ -54,8 +55,8 @@ Frame fitted(const Gadget& gadget, i32 width, i32 height, std::span<const u8> pi
 }
 
 std::optional<Frame> unit_picture(Runtime& runtime, const Gadget& gadget) {
-  const auto file =
-      runtime.assets.try_read(data::defs::data_path(data::defs::DataDirectory::unitpics, gadget.common.name + ".PCX"));
+  const auto file = data::defs::try_read_or_warn(
+      runtime.assets, data::defs::data_path(data::defs::DataDirectory::unitpics, gadget.common.name + ".PCX"));
   if (!file) return {};
   const auto image = decode_pcx(file->bytes);
   if (!image || image.value->indices.empty()) return {};
