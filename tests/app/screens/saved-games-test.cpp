@@ -267,6 +267,11 @@ TEST_F(SavedGames, TheWayThroughACampaignIsKept) {
   press("OK");
   ASSERT_TRUE(save_dialog_open(*runtime));
   remove(saves);
+  create_directory_symlink(saves, saves);  // into which nobody can look
+  press("LOAD");
+  EXPECT_THAT(message(), testing::StartsWith("half way is not savedCould not write"));
+  press("OK");
+  remove(saves);
   press("LOAD");
   EXPECT_EQ(message(), "half way is saved");
   press("OK");

@@ -271,7 +271,8 @@ void save_typed(Runtime& runtime, GadgetPanel& panel) {
   const auto answer = [&runtime, path, title](bool yes) {
     if (yes) save(runtime, path, title);
   };
-  const bool asked = std::filesystem::exists(path) &&
+  std::error_code unknown;  // then saving fails, and says why
+  const bool asked = std::filesystem::exists(path, unknown) &&
                      open_question(screen_context(runtime), named("Replace {name}?", title), answer, false);
   if (!asked) save(runtime, path, title);
 }
