@@ -10,6 +10,8 @@
 #include "app/drawing/output/captures/video-capture.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/output/window/window-start.h"
+#include "app/match/match-clock.h"
+#include "app/match/menus/pause-menu.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "checks/headless/headless-match.h"
@@ -50,4 +52,11 @@ TEST_F(ScreenFaults, AfterAMatchWhoseEndCannotBeShownComesTheMainMenu) {
   EXPECT_THROW(keep_finished_match(*runtime), std::runtime_error);
   EXPECT_TRUE(leave_faulty_screen(*runtime, trail, "it is damaged"));
   EXPECT_EQ(runtime->state.screen, Screen::main_menu);
+}
+
+TEST_F(ScreenFaults, AMatchGoesOnWithoutTheMenuThatFailed) {
+  show_match_pause_menu(*runtime);
+  ASSERT_FALSE(match_clock_steps(*runtime));
+  EXPECT_TRUE(leave_faulty_screen(*runtime, trail, "it is damaged"));
+  EXPECT_TRUE(runtime->match && match_clock_steps(*runtime));
 }

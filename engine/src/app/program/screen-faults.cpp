@@ -6,12 +6,12 @@
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/files/user-folder/player-folder.h"
+#include "app/match/menus/match-menus.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/screen-loading.h"
-#include "ui/dialogs/dialog-stack.h"
 
 namespace zq::app {
 namespace {
@@ -50,7 +50,7 @@ bool leave_faulty_screen(Runtime& runtime, ScreenTrail& trail, const std::string
   if (!runtime.sdl.window || runtime.options.frames || unwatched_run(runtime.options)) return false;
   std::fprintf(stderr, "zaqmire: this screen cannot be shown: %s\n", reason.c_str());
   if (++trail.faults > 1 && faulty == Screen::main_menu) return false;
-  ui::frontend_dialogs::reset_dialogs();
+  close_match_menu_panels(runtime);
   if (runtime.match) {
     if (trail.faults == 1) {  // it may pass, and a match is worth a frame
       runtime.state.status_text = reason;
