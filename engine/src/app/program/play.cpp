@@ -102,7 +102,7 @@ bool play_while(Runtime& runtime, const std::function<bool()>& goes_on) {
     if (!goes_on()) return true;
     poll_local_control(runtime);
     platform::forms::pump();
-    park_music_while_inactive(runtime.music.get(), runtime.state);
+    park_music_while_inactive(runtime.music.get(), runtime.state.window_focused);
     if (active(runtime)) {
       go_on_or_back(runtime, trail, [&] {
         run_frame(runtime, running);

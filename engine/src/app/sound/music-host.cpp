@@ -143,8 +143,8 @@ void step_music(Runtime& runtime) {
   host->step(music_choices(frontend_session(runtime)), panel_open, &match);
 }
 
-void park_music_while_inactive(MusicHostState* music, const RunState& state) {
-  if (auto* host = begun_music(music)) host->park_while_inactive(state.window_focused);
+void park_music_while_inactive(MusicHostState* music, bool window_active) {
+  if (auto* host = begun_music(music)) host->park_while_inactive(window_active);
 }
 
 void apply_music_volume(const FrontendSession& session, MusicHostState* state) {

@@ -17,7 +17,6 @@ namespace zq::app {
 class Runtime;
 struct FrontendSession;
 struct MusicHostState;
-struct RunState;
 
 // Begins the music when it hasn't begun. Null when the program is to be silent.
 audio::MusicHost* music_host(Runtime&);
@@ -28,8 +27,8 @@ void music_end_game(Runtime&);    // a finished match stays in view
 void announce_victory(Runtime&);  // each frame of a victory: heard once in ten seconds
 
 void step_music(Runtime&);  // each frame
-void park_music_while_inactive(MusicHostState*,
-                               const RunState&);  // another program may play while its window is in front
+// Another program may play while its window is in front, as may a movie.
+void park_music_while_inactive(MusicHostState*, bool window_active);
 void apply_music_volume(const FrontendSession&, MusicHostState*);  // as the preferences have it now
 
 // Another program that plays the music disc, and a machine that has no sound.

@@ -12,6 +12,7 @@
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/preferences/preference-host.h"
+#include "app/sound/music-host.h"
 #include "app/sound/sounds.h"
 #include "assets/store/asset-store.h"
 #include "data/languages.h"
@@ -145,6 +146,9 @@ void play_movie_resource(Runtime& runtime, std::string_view name) {
   } else {
     MovieWatcher* watcher = frontend_session(runtime).movie_watcher;
     const media::PlaybackOptions playback = playback_options(runtime);
+    // The menus' music comes back with their next frame.
+    if (runtime.sounds) sounds(runtime).player.stop_loop();
+    park_music_while_inactive(runtime.music.get(), false);
     if (watcher) watcher->begins();
     const media::PlaybackResult played = movie.player.play(playback);
     if (watcher) watcher->played(name, file, movie.player.info(), played, !playback.play_sound);
