@@ -14,8 +14,10 @@
 #include "app/drawing/output/window/window-start.h"
 #include "app/files/user-folder/player-folder.h"
 #include "app/outside/control/local-control.h"
+#include "app/outside/network/screens/multiplayer-screens.h"
 #include "app/program/play.h"
 #include "app/screens/frontend/preferences/preference-host.h"
+#include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/menu-sounds.h"
 #include "app/screens/saves/offered-games.h"
 #include "app/screens/saves/save-match.h"
@@ -97,6 +99,8 @@ int Runtime::run() {
     start_local_control(*this);
     play_while(*this, [] { return true; });
     write_last_picture(*this);
+    // What the player has set up there is kept.
+    if (state.screen == Screen::skirmish || state.screen == multiplayer_screen) leave_screen(*this);
   }
   call_hook_or_raise(extension, &Extension::shutdown, *this);
   flush_preferences(*this);
