@@ -43,6 +43,10 @@ TEST_F(NextMatch, KeepsThePlayersOptionsButNoCheats) {
 TEST_F(NextMatch, RunsAtTheSpeedThatPlusAndMinusHaveSet) {
   adjust_game_speed(*runtime, 3);
   const auto speed = world().speed_setting;
+  session = replaying;  // whose speed is its own
+  adjust_game_speed(*runtime, -5);
+  ASSERT_NE(world().speed_setting, speed);
+  session = 0;
   leave_match(*runtime);
   load(*runtime, Screen::main_menu);
   for (const char* button : {"SINGLE", "Skirmish", "Start"}) exercise_click(*runtime, button);

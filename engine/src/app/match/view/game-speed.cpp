@@ -7,6 +7,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/match-clock.h"
+#include "app/match/menus/match-menus.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "base/measures.h"
@@ -37,14 +38,14 @@ void pass_on_speed(Runtime& runtime) {
   timing.speed = world.game_speed;
 }
 
-// `change(view, hooks, range)` sets another one, with which the next match begins, too.
+// `change(view, hooks, range)` sets another one, with which the next match begins, too, unless this is a recording.
 template <class Change>
 void change_speed(Runtime& runtime, Change&& change) {
   World& world = runtime.match->world;
   const u16 before = world.game_speed;
   change(*runtime.view, message_hooks(runtime), game_speed_range(runtime));
   pass_on_speed(runtime);
-  frontend_session(runtime).preferences.game_speed = world.speed_setting;
+  if (!match_is_replay(runtime)) frontend_session(runtime).preferences.game_speed = world.speed_setting;
   if (world.game_speed == before) return;
   call_hook_or_report(runtime.extension, &Extension::speed_changed, hook_error_report(runtime), runtime,
                       world.game_speed);
@@ -74,6 +75,7 @@ Range game_speed_range(Runtime& runtime) {
 void adjust_game_speed(Runtime& runtime, i32 step) {
   if (!runtime.match || !step) return;
   change_speed(runtime, step < 0 ? sim::speed::lower_speed : sim::speed::raise_speed);
+  if (match_is_replay(runtime)) return;
   // The menu of skirmishes reads it from there.
   write_preference_number(runtime, general_preferences, "gamespeed", runtime.match->world.speed_setting);
 }
