@@ -18,9 +18,11 @@
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/runtime-services.h"
+#include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/menu-host.h"
 #include "app/screens/settings/profile-layers.h"
 #include "data/mods/mod-profile.h"
+#include "ui/engine-settings/dialog/dialog.h"
 #include "ui/engine-settings/settings-keys.h"
 #include "ui/multiplayer/frontend-states.h"
 #include "ui/multiplayer/screen-drawing.h"
@@ -150,6 +152,9 @@ void draw(const ScreenContext& context, void*) {
 }
 
 void leave(const ScreenContext& context, void*) {
+  // While there is no match yet to which they would apply. A change of the language leads out of the first page, too.
+  if (multiplayer_host().screen != MultiplayerScreen::providers)
+    take_engine_settings_action(*context.runtime, ui::engine_settings::DialogAction::cancel);
   multiplayer_host().ground = {};
   if (std::exchange(multiplayer_host().typing, false)) context.services->set_text_input(context.runtime, 0);
   remember_game(*context.runtime);
