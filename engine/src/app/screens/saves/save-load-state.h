@@ -24,6 +24,7 @@ struct SaveLoadState {
   std::future<std::string> writing;  // a saved game, while its match goes on; answers why it failed
   std::optional<i32> saved_at;       // the tick of the running match's last saved game
   std::string saved_message;         // once it is written, where the player was told that it begins
+  bool writes_victory = false;       // of the mission before, which no other file has
 
   std::optional<AdoptedUnitLimit> unit_limit;  // while a loaded match runs
 

@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <future>
 #include <stdexcept>
+#include <utility>
 
 #include "app/core/clocks/match-time.h"
 #include "app/core/runtime/runtime.h"
@@ -243,18 +244,22 @@ bool begin_saving_match(Runtime& runtime, const std::filesystem::path& path, con
     return refuse(runtime, std::string{"Save: "} + error.what());
   }
   // A small match is written by now, and how that went is known at once.
-  const bool written = runtime.save_load.make().writing.wait_for(moment) == std::future_status::ready;
+  SaveLoadState& state = runtime.save_load.make();
+  const bool written = state.writing.wait_for(moment) == std::future_status::ready;
   const bool saved = !written || finish_saving(runtime);
   if (!saved) return false;
-  campaign_state(runtime).unsaved_victory = false;
-  runtime.save_load.make().saved_at = runtime.match->world.game_tick;
+  const bool victory = std::exchange(campaign_state(runtime).unsaved_victory, false);
+  state.writes_victory = victory && !written;
+  state.saved_at = runtime.match->world.game_tick;
   return true;
 }
 
 bool finish_saving(Runtime& runtime) {
   SaveLoadState& state = runtime.save_load.make();
   const std::string failure = state.writing.valid() ? state.writing.get() : "";
+  const bool victory = std::exchange(state.writes_victory, false);
   if (failure.empty()) return true;
+  if (victory && runtime.match) campaign_state(runtime).unsaved_victory = true;
   state.saved_at.reset();
   return refuse(runtime, failure);
 }
