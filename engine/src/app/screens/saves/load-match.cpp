@@ -295,6 +295,7 @@ void restore_camera(Runtime& runtime, persist::Bank& bank) {
 
 void drop_half_made_match(Runtime& runtime) {
   leave_what_runs(runtime);
+  return_unit_limit(runtime);  // a mission's match is gone by now
   const Screen screen = runtime.state.screen;
   if (screen == Screen::match || screen == Screen::loading) app::load(runtime, Screen::single_player);
 }
