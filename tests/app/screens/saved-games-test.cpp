@@ -10,6 +10,7 @@
 #include "app/controls/input/dispatch.h"
 #include "app/controls/pad/pad-state.h"
 #include "app/core/options/options.h"
+#include "app/core/services/offline-services.h"
 #include "app/files/user-folder/player-folder.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/match-clock.h"
@@ -217,6 +218,7 @@ TEST_F(SavedGames, ASkirmishAgainstTheComputerGoesOnWhereItWasSaved) {
   for (int i = 0; i < 30; ++i) step_match_simulation(*runtime);
   ASSERT_TRUE(load_saved_game(*runtime, file)) << runtime->state.status_text;
   EXPECT_EQ(match_world_digest(*runtime), world);
+  EXPECT_TRUE(match_services(*runtime).offline.pump_announcements().empty()) << "nobody was switched on";
 }
 
 // From the first building to the last fight, with builders at work, squads on their way and the dead still seeing.

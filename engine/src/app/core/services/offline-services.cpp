@@ -84,6 +84,10 @@ void NativeOfflineServices::bind_announcements(const game_audio::UnitSoundCatalo
   names_ = std::move(names);
   gates = presentation;
   random_ = 1;
+  forget_announcements();
+}
+
+void NativeOfflineServices::forget_announcements() {
   queue_.reset_cooldowns();
   ready_.clear();
 }

@@ -38,6 +38,7 @@ class NativeOfflineServices final : public sim::match_runtime::OfflineServices {
   void bind_announcements(const audio::game_audio::UnitSoundCatalog& catalog, sim::match_runtime::Match& match,
                           std::vector<std::string> names,
                           const audio::game_audio::AnnouncementPresentationGates& gates);
+  void forget_announcements();  // that nobody has heard yet
   void forget_match() { match_ = nullptr; }
 
   // The program looks at what it draws, not at what the match tells of it.

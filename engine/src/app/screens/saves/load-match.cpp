@@ -7,6 +7,7 @@
 #include "app/controls/touch/touch-state.h"
 #include "app/core/clocks/match-time.h"
 #include "app/core/runtime/runtime.h"
+#include "app/core/services/offline-services.h"
 #include "app/core/text/text-paths.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/setup/bootstrap.h"
@@ -225,6 +226,7 @@ void restore_session(Runtime& runtime, persist::Bank& bank, const persist::Conti
     configure_player_alliances(match, player, row);
   }
   resume_map_units(runtime, start_positions(runtime));
+  match_services(runtime).offline.forget_announcements();  // of units that were made anew as finished ones
 }
 
 void leave_what_runs(Runtime& runtime) {
