@@ -1029,6 +1029,20 @@ TEST_F(Menus, WhoClosesTheWindowWhileTheNextMissionLoadsIsAskedFirst) {
   runtime.reset();
 }
 
+TEST_F(Menus, WhoClosesTheWindowFindsTheSkirmishThatHeWasSettingUp) {
+  const test::HiddenWindow window{640, 480};
+  start(window.window, window.renderer);
+  open_skirmish();
+  i32& difficulty = session().preferences.skirmish_difficulty;
+  const i32 chosen = difficulty = difficulty == 0 ? 2 : 0;
+  SDL_Event close{};
+  close.type = SDL_EVENT_QUIT;
+  SDL_PushEvent(&close);
+  runtime->run();
+  start();
+  EXPECT_EQ(session().preferences.skirmish_difficulty, chosen);
+}
+
 TEST_F(Menus, NoOtherGameThatFailsToLoadIsSavedAsTheVictory) {
   end_of_mission(0);
   const auto saves = save_roots(*runtime).saves;
