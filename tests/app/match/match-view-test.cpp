@@ -4,6 +4,9 @@
 #include "app/match/match-clock.h"
 #include "app/match/view/camera/view-shake.h"
 #include "app/match/view/pointer/match-pointer-state.h"
+#include "app/match/view/radar.h"
+#include "app/match/view/selection/commander-selection.h"
+#include "app/match/view/selection/selected-units.h"
 #include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/runtime-order.h"
@@ -27,6 +30,20 @@ TEST_F(MatchMouse, ExplosionsShakeThePictureButNotTheView) {
   step_view_shake(*runtime);
   step_view_shake(*runtime);
   EXPECT_EQ(shaken_camera(*runtime), (MapPoint{300, 300}));
+}
+
+TEST_F(MatchMouse, InAPauseTheRadarShowsTheRangesOfWhoIsSelected) {
+  const auto shown = [&] {
+    render_match_surface(*runtime);
+    return runtime->radar.get()->surfaces.composed.storage;
+  };
+  ticks(1);
+  const auto with_ranges = shown();
+  match_clock(*runtime).paused = true;
+  clear_local_selection(*runtime);
+  EXPECT_NE(shown(), with_ranges);
+  select_local_commander(*runtime);
+  EXPECT_EQ(shown(), with_ranges);
 }
 
 TEST_F(MatchMouse, AFollowedUnitStaysInTheMiddleBetweenTheTicks) {

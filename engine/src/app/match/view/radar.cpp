@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "app/core/clocks/match-time.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/draw-jobs.h"
 #include "app/drawing/output/match-fog.h"
@@ -255,7 +256,8 @@ void run_radar_ticks(Runtime& runtime) {
   const bool refresh = std::exchange(radar.refresh_pending, false) || sight_changed;
   if (refresh) refresh_radar_mapped(runtime, radar);
   for (i32 i = 1; i < ticks; ++i) renderer::radar_step_blink(*runtime.view);
-  if (refresh || ticks > 0) compose_radar_final(runtime, radar);
+  const bool paused = match_clock(runtime).paused;  // the player still points and selects
+  if (refresh || ticks > 0 || paused) compose_radar_final(runtime, radar);
   if (ticks > 0) renderer::radar_step_blink(*runtime.view);
 }
 
