@@ -25,6 +25,9 @@ TEST_F(MatchMouse, ExplosionsShakeThePictureButNotTheView) {
     const MapPoint shown = shaken_camera(*runtime);
     moved += shown != MapPoint{300, 300};
     EXPECT_NEAR(shown.x, 300, 15);
+    match_clock(*runtime).paused = true;
+    EXPECT_EQ(shaken_camera(*runtime), (MapPoint{300, 300})) << "nothing would move it back";
+    match_clock(*runtime).paused = false;
   }
   EXPECT_GT(moved, 20);
   step_view_shake(*runtime);

@@ -1,5 +1,6 @@
 #include "app/match/view/camera/view-shake.h"
 
+#include "app/core/clocks/match-time.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/view/camera/camera-range.h"
 #include "app/outside/director/mode.h"
@@ -28,7 +29,8 @@ void step_view_shake(Runtime& runtime) {
 
 MapPoint shaken_camera(Runtime& runtime) {
   const MapPoint camera = view_camera(runtime), shake = match_camera(runtime).shake;
-  if (shake == MapPoint{} || director_mode(runtime)) return camera;
+  // In a pause the picture would stay beside what the pointer means.
+  if (shake == MapPoint{} || director_mode(runtime) || match_clock(runtime).paused) return camera;
   return camera_range(runtime).nearest({camera.x + shake.x, camera.y + shake.y});
 }
 
