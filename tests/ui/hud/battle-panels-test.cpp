@@ -140,7 +140,7 @@ TEST(MessageLog, KeepsAllPartsOfWhatWasSaidLast) {
 TEST(StatusStrip, SlidesUpAndBack) {
   StatusStrip strip;
   std::vector<i32> steps;
-  u32 now = 1;
+  u64 now = 30ull * 24 * 3600 * 1000;  // the program has run for a month
   const auto step = [&](bool show) {
     status_panel_step(strip, now, show);
     status_panel_step(strip, now + 5, show);  // too early for another

@@ -15,8 +15,8 @@ std::string with_sign(i32 number) { return (number < 0 ? "" : "+") + std::to_str
 
 }  // namespace
 
-void status_panel_step(StatusStrip& strip, u32 now, bool show) {
-  if (static_cast<i32>(now - strip.next_step) <= 0) return;
+void status_panel_step(StatusStrip& strip, u64 now, bool show) {
+  if (now <= strip.next_step) return;
   strip.next_step = now + step_milliseconds;
   if (show && strip.offset > -strip_height) strip.offset -= std::max(1, (strip.offset + strip_height) / 3);
   if (!show && strip.offset < 0) strip.offset += std::max(1, -strip.offset / 3);

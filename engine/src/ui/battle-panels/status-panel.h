@@ -13,9 +13,9 @@ inline constexpr i32 strip_height = 31;  // rows that it rises
 
 struct StatusStrip {
   i32 offset = 0;     // of the strip: 0 while it's hidden, down to -`strip_height`
-  u32 next_step = 0;  // milliseconds
+  u64 next_step = 0;  // milliseconds
 };
-void status_panel_step(StatusStrip& strip, u32 now, bool show);
+void status_panel_step(StatusStrip& strip, u64 now, bool show);
 
 std::array<std::string, 3> status_panel_texts(const World& world, Translate translate);
 

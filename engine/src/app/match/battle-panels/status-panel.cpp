@@ -27,7 +27,7 @@ constexpr i32 text_row = 10, text_columns[] = {25, 190, 380}, strip_width = 512;
 
 void draw_status_panel(Runtime& runtime) {
   ui::hud::StatusStrip& strip = hud_look(runtime).status_strip;
-  status_panel_step(strip, static_cast<u32>(SDL_GetTicks()), boards_key_down(runtime));
+  status_panel_step(strip, SDL_GetTicks(), boards_key_down(runtime));
   if (strip.offset == 0) return;
 
   const HudPage& page = hud_page(runtime);
