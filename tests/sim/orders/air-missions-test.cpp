@@ -284,7 +284,7 @@ TEST(AirMissions, WhoWasStoppedOrHasLandedWithItsLoadUnloadsIt) {
     const FixedVec3 here = match.unit(transport).place();
     issue_order(*match, transport, before, false, 0, &here, 0, 0);
     match.tick(600);
-    EXPECT_EQ(match.flies(transport), before == kinds::stop);
+    EXPECT_FALSE(match.flies(transport));
     issue_unload(*match, transport, at(700, 700), false);
     EXPECT_TRUE(match.run_until([&] { return match.unit(tank).carried_by == no_unit; }, 900)) << +before;
     EXPECT_TRUE(stands_near(match.unit(tank), 700, 700, 32)) << +before;

@@ -54,7 +54,7 @@ u8 TickHost::GroundMissions::patrol_command_kind() {
 u32 TickHost::GroundMissions::stop() {
   announce(nullptr);
   for (u32 weapon = 0; weapon < all_weapons; ++weapon) host.match.stop_weapon(slot, weapon);
-  if (slot.legacy.in_air() && can_fly() && slot.legacy.first_carried == no_unit) {
+  if (slot.legacy.in_air() && can_fly()) {
     const FixedVec3 here = place();
     push_order_front(*create_order(kinds::vtol_land_if_can, nullptr, &here));
   }
