@@ -426,6 +426,16 @@ TEST_F(ForeignData, AMissionsOddWordsDoNotKeepItFromStarting) {
   EXPECT_EQ(runtime->match->world.units_per_player, 250);
 }
 
+TEST_F(ForeignData, AMissionIsWonThoughItsGoalsHaveBlanksOrNoValue) {
+  replace("maps/AC01.ota", "KillEnemyCommander=1;", "BuildUnitType= ARMPW ; KillAllOfType=; KillUnitType= ;");
+  start_program();
+  discover_campaigns(*runtime);
+  start_campaign_mission(*runtime);
+  ASSERT_TRUE(runtime->match) << runtime->state.status_text;
+  for (int tick = 0; tick < 300; ++tick) step_match_simulation(*runtime);  // there is an ARMPW from the start
+  EXPECT_EQ(runtime->match->contest->outcome, 1);
+}
+
 TEST_F(ForeignData, ADamagedMapDoesNotKeepTheProgramFromStarting) {
   // They sort first of all maps.
   const std::vector<u8> description = assets->read("maps/mesa.ota").bytes;

@@ -27,10 +27,10 @@ const formats::tdf::Block* schema(const SelectedMap& map) {
   return block && !map.schema_name.empty() ? formats::tdf::find_child(block, map.schema_name.c_str()) : nullptr;
 }
 
+// Some map makers write out all goals, also those that nobody has set. An empty one is none.
 std::optional<std::string> value_of(const formats::tdf::Block* block, const char* key) {
-  const char* value = block ? formats::tdf::find_value(block, key) : nullptr;
-  if (!value) return {};
-  std::string text = value;
+  std::string text{formats::tdf::find_text(block, key)};
+  if (text.empty()) return {};
   if (text.size() > most_text) throw std::runtime_error("OTA scenario text exceeds 255 bytes");
   return text;
 }
