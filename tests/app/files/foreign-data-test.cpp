@@ -424,6 +424,10 @@ TEST_F(ForeignData, AMissionsOddWordsDoNotKeepItFromStarting) {
   EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("Player number 3 invalid"));
   ASSERT_TRUE(runtime->match) << runtime->state.status_text;
   EXPECT_EQ(runtime->match->world.units_per_player, 250);
+  replace("maps/AC01.ota", "maxunits=0", "maxunits=9999");
+  start_campaign_mission(*runtime);
+  ASSERT_TRUE(runtime->match) << runtime->state.status_text;
+  EXPECT_EQ(runtime->match->world.units_per_player, 6553);
 }
 
 TEST_F(ForeignData, AMissionIsWonThoughItsGoalsHaveBlanksOrNoValue) {

@@ -999,9 +999,9 @@ TEST_F(Menus, AWonMissionLeadsToTheNext) {
 
 TEST_F(Menus, AVictoryCanBeSavedWhenTheNextMissionCannotStart) {
   const auto description = assets.read("maps/ac02.ota").bytes;
-  std::string too_many_units{description.begin(), description.end()};
-  too_many_units.insert(too_many_units.find('{') + 1, "maxunits=7000;");
-  replace_file("maps/ac02.ota", too_many_units);
+  std::string faulty_goal{description.begin(), description.end()};
+  faulty_goal.insert(faulty_goal.find('{') + 1, "KillUnitType=7;");
+  replace_file("maps/ac02.ota", faulty_goal);
   end_of_mission(1);
   for (i32 i = 0; i < 60; ++i) ++*runtime->endgame.make().pinned_clock, idle_tick(*runtime);
   set_endgame_state(*runtime, static_cast<i32>(EndgameStep::panel));

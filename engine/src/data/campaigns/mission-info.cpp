@@ -16,6 +16,7 @@ using defs::TextKeys;
 
 constexpr const char* difficulty_words[] = {"Easy", "Medium", "Hard"};
 constexpr std::size_t longest_text = 128;
+constexpr u16 most_units_per_player = 6553;  // those of ten players are counted with 16 bits
 
 void tell_of_mission(const CampaignEnv& env, const std::string& text) {
   if (env.files->message) env.files->message(env.files->user, text.c_str());
@@ -131,7 +132,9 @@ void read_header(const tdf::Block* header, const CampaignFiles& files, CampaignF
   file.gravity = keys.whole<i32>("gravity");
   file.mapping = keys.whole<i32>("mapping");
   file.line_of_sight = keys.whole<i32>("lineofsight");
-  if (const u16 limit = keys.whole<u16>("maxunits")) file.unit_limit = limit;  // nobody can play without units
+  if (const u16 limit = keys.whole<u16>("maxunits")) {  // nobody can play without units
+    file.unit_limit = std::min(limit, most_units_per_player);
+  }
   file.kill_multiplier = keys.real("killmul");
   file.time_multiplier = keys.real("timemul");
   file.header_hash = header->hash;
