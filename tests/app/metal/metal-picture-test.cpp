@@ -159,6 +159,13 @@ TEST_F(MetalMatch, AModelThatItsReplacementWasNotMadeForEndsTheViewInMidMatch) {
   EXPECT_GT(colours_in(match_pictures(*runtime).battlefield.pixels), 10u);
 }
 
+TEST_F(MetalMatch, AUnitMayNameItsModelWithItsEnding) {
+  const u16 named = spawn("ARMFLASH", 0, 60, 0);
+  std::strcat(world().unit_defs[world().units[named].type_index].object_name, ".3do");
+  draw();
+  EXPECT_EQ(frame_painter(*runtime), FramePainter::metal_view);
+}
+
 // A device may be busy for long before its first frame.
 TEST_F(MetalMatch, APlayerSeesTheMatchIn2DUntilTheFirstFrameIsDone) {
   runtime->options.unattended = runtime->options.fixed_clock = false;

@@ -9,6 +9,7 @@
 #include "base/sha256.h"
 #include "data/legacy-defs.h"
 #include "present/model/model-renderer.h"
+#include "sim/orders/units/unit-spawn.h"
 #include "ui/battle-panels/shared-cameras.h"
 
 namespace zq::app {
@@ -22,7 +23,8 @@ std::string text_of(const char (&field)[size]) {
 }
 
 std::string model_signature(AssetStore& store, const UnitDef& definition) {
-  const auto file = store.read("objects3d/" + text_of(definition.object_name) + ".3do");
+  const std::string model = sim::unit_spawn::base_name(text_of(definition.object_name)).value();
+  const auto file = store.read("objects3d/" + model + ".3do");
   return base::sha256::digest_text(base::sha256::digest_of(file.bytes));
 }
 
