@@ -24,6 +24,8 @@ TEST(Tdf, RefusesWhatItCannotRead) {
       {"[A] x=1;", Status::missing_block, 4, ""},
       {"[A] { [B] { x } }", Status::missing_equals, 12, "B"},
       {"[A] { x=1", Status::missing_semicolon, 8, "A"},
+      {"ARMPW\nARMCOM\n", Status::missing_equals, 0, ""},
+      {"[A] {} [B", Status::unclosed_name, 8, ""},
       {deep, Status::too_deep, 32 * 4 + 3, "a"},
       {std::string(max_text_bytes + 1, ' '), Status::too_long, 0, ""},
   };
@@ -51,6 +53,8 @@ TEST(Tdf, ForgivesWhatEditorsAndHastyHandsLeave) {
                {"[A] { x=1; }\r\n\x1A\r\n", "1", 1},
                {"\xEF\xBB\xBF[A] { x=1; }", "1", 1},
                {"[ A\t] { x=1; } [ ] {}", "1", 2},
+               {"My tanks, v = 1.2\n=====\n[A] { x=1; }\n- the end -\n[B] {}\nmade by me", "1", 2},
+               {"y=a [b]\n[c] d; [A] { x=1; }", "1", 1},
                {"// old machines\r[A] {\r x=1; // end lines so\r}\r[B] {}", "1", 2}};
   for (const auto& c : cases) {
     OwnedDocument document;

@@ -104,11 +104,34 @@ class Parser {
         if (depth) break;
         continue;  // one brace too many at the end of a file harms nobody
       }
+      if (!depth && *at_ != '[' && skip_remark()) continue;
       if (*at_ == '[' ? !read_block(block, depth + 1) : !read_property(block)) return false;
     }
     block.hash = buffer_hash(reinterpret_cast<const u8*>(original_ + (start - text_)),
                              static_cast<i32>(at_ - start - (depth ? 1 : 0)));
     return keep(block, first_child, first_property);
+  }
+
+  // The first line below `from` that begins a section, with a name in brackets and a brace. Null when none up to `to`
+  // does.
+  char* section_below(char* from, char* to) const {
+    while ((from = static_cast<char*>(std::memchr(from, '\n', static_cast<std::size_t>(to - from))))) {
+      from = std::find_if_not(from, to, base::is_blank);
+      if (from == to || *from != '[') continue;
+      char* name_end = from + 1 + std::strcspn(from + 1, "[]\r\n");
+      if (*name_end == ']' && *std::find_if_not(name_end + 1, end_, base::is_blank) == '{') return from;
+    }
+    return nullptr;
+  }
+
+  // Between the sections stand titles and signatures that nobody has marked as comments. A text that has no section at
+  // all is something else.
+  bool skip_remark() {
+    char* next = at_ + std::strcspn(at_, "{};");
+    char* section = section_below(at_, next);
+    if (!section && (next != end_ || children_.empty())) return false;
+    at_ = section ? section : end_;
+    return true;
   }
 
   bool read_block(const Block& parent, u32 depth) {
