@@ -51,6 +51,7 @@ struct Game {
     write("maps/ford.tnt", "");
     write("maps/bridge v1.2.ota", map_text);  // the list of maps leaves it out, since its terrain is missing
     write("maps/alone.ota", "[GlobalHeader] { [Schema 0] {Type=Easy;} }");
+    write("maps/from one.ota", "[GlobalHeader] { [Schema 1] {Type=Easy;} }");
     write("maps/broken.ota", "[GlobalHeader");
     write("camps/briefs/ford.txt", "Hold the ford.");
     write("camps/briefs-German/ford.txt", "Haltet die Furt.");
@@ -132,6 +133,8 @@ TEST(Campaign, BindsAMissionWithAllThatItsMapSays) {
   EXPECT_EQ(file.features[0].name, "Tree1");
 
   env.difficulty = 2;
+  ASSERT_TRUE(campaign_load_mission_info(file, env, "from one.ota"));
+  EXPECT_EQ(file.schema_name, "Schema 1");
   ASSERT_TRUE(campaign_select_mission(file, env, "the ford"));
   EXPECT_EQ(file.schema_name, "Schema 1");
   EXPECT_THAT(file.units, IsEmpty()) << "nothing is left of the schema before";

@@ -33,11 +33,12 @@ std::string stem_of(std::string_view map, SessionKind kind, const CampaignFiles&
   return std::string(map.substr(0, extension ? dot : map.size()));
 }
 
+// Null stands for any type.
 const tdf::Block* schema_of_type(const tdf::Block* header, const char* type) {
   for (u32 i = 0; i < tdf::child_count(header); ++i) {
     const tdf::Block* section = tdf::child_at(header, i);
     if (base::same_letters(std::string_view(section->name).substr(0, 6), "Schema") &&
-        base::same_letters(tdf::find_text(section, "Type"), type)) {
+        (!type || base::same_letters(tdf::find_text(section, "Type"), type))) {
       return section;
     }
   }
@@ -50,7 +51,8 @@ const tdf::Block* choose_schema(const tdf::Block* header, const std::string& tex
   if (kind == SessionKind::campaign) {
     const u8 name = env.difficulty_names.names[std::clamp(env.difficulty, 0, 2)];
     if (const tdf::Block* schema = schema_of_type(header, difficulty_words[std::min<u8>(name, 2)])) return schema;
-    return tdf::find_child(header, "Schema 0");
+    const tdf::Block* first = tdf::find_child(header, "Schema 0");
+    return first ? first : schema_of_type(header, nullptr);
   }
   const auto map = formats::ota::parse(text);
   if (!map) return nullptr;
