@@ -23,7 +23,7 @@ test::MemoryFiles small_game() {
   test::MemoryFiles game;
   game.add("gamedata/moveinfo.tdf",
            "[CLASS0] { Name=TANK2; FootPrintX=2; FootPrintZ=3; MaxWaterDepth=12; MaxSlope=90; MaxWaterSlope=40; }"
-           "[BOAT] { FootPrintX=4; FootPrintZ=4; MinWaterDepth=6; BadSlope=200; MaxSlope=20; }");
+           "[BOAT] { FootPrintX=4; MinWaterDepth=6; BadSlope=200; MaxSlope=20; }");
   game.add("Weapons/guns.tdf",
            "[CANNON] { ID=7; weaponvelocity=300; range=400; reloadtime=2.5; turret=1; interceptor=1; lineofsight=0;"
            " waterexplosiongaf=splash; lavaexplosiongaf=spit; minbarrelangle=-30; turnrate=900;"
@@ -200,6 +200,8 @@ TEST(Definitions, KeysThatAreLeftOutMeanWhatAPlayerExpects) {
   EXPECT_GT(std::min(tank.move_rate1, tank.move_rate2), tank.max_velocity);
   const UnitDef& zeppelin = game.unit("zeppelin");
   EXPECT_EQ(zeppelin.bankscale, 1 << 16);
+  EXPECT_EQ(zeppelin.footprint_z, 1);
+  EXPECT_EQ(game.classes.classes[1].limits.footprint_z, 1);
   EXPECT_EQ(zeppelin.unit_flags & (unit_flag_fire_order | unit_flag_move_order), 2u << 2 | 1u);
 }
 

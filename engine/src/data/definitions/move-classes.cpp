@@ -20,8 +20,8 @@ bool load_move_classes(const Files& files, MoveClassTable& table) {
     const formats::tdf::Block* section = document.root.children[i];
     const TextKeys keys{section};
     MoveClass limits;
-    limits.footprint_x = std::clamp<i16>(keys.whole<i16>("FootPrintX"), 0, max_footprint);
-    limits.footprint_z = std::clamp<i16>(keys.whole<i16>("FootPrintZ"), 0, max_footprint);
+    limits.footprint_x = std::clamp<i16>(keys.whole<i16>("FootPrintX", 1), 0, max_footprint);
+    limits.footprint_z = std::clamp<i16>(keys.whole<i16>("FootPrintZ", 1), 0, max_footprint);
     limits.max_water_depth = keys.whole<i16>("maxwaterdepth", limits.max_water_depth);
     limits.min_water_depth = keys.whole<i16>("minwaterdepth", limits.min_water_depth);
     limits.max_water_slope = keys.whole<u8>("maxwaterslope", limits.max_water_slope);

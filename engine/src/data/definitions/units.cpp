@@ -122,8 +122,8 @@ void read_body(const TextKeys& keys, UnitStats& unit) {
 }
 
 void read_movement(const TextKeys& keys, const MoveClassTable* classes, UnitStats& unit) {
-  unit.footprint_x = std::clamp<i16>(keys.whole<i16>("footprintx"), 0, max_footprint);
-  unit.footprint_z = std::clamp<i16>(keys.whole<i16>("footprintz"), 0, max_footprint);
+  unit.footprint_x = std::clamp<i16>(keys.whole<i16>("footprintx", 1), 0, max_footprint);  // no shot hits what has 0
+  unit.footprint_z = std::clamp<i16>(keys.whole<i16>("footprintz", 1), 0, max_footprint);
   unit.max_velocity = keys.scaled<i32>("maxvelocity", fixed);
   unit.acceleration = keys.scaled<i32>("acceleration", fixed);
   unit.brake_rate = keys.scaled<i32>("brakerate", fixed);
