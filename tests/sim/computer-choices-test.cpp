@@ -247,6 +247,14 @@ TEST_F(ComputerChoices, LinesOfAProfileHaveTwentyWordsAndOneHundredAndTwentySixB
   }
 }
 
+TEST_F(ComputerChoices, AProfileMayBeginWithAByteOrderMark) {
+  std::strcpy(players.types[worker].unit_name, "TANK");
+  player.knowledge.build_weight = {100, 100, 100};
+  player.knowledge.weight_set = {0, 0, 0};
+  computer_profile_apply(players, host, "\xEF\xBB\xBFplan any\nweight TANK 0.5\n");
+  EXPECT_EQ(player.knowledge.build_weight[worker], 50);
+}
+
 // From the corner of the map, where the base is.
 TEST_F(ComputerChoices, ExtractorsTakeTheRichestSpotAmongThoseAboutAsNear) {
   players.types[worker].extracts_metal = 1;

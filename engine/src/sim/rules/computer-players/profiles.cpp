@@ -84,6 +84,8 @@ u8 weighted(u8 weight, f32 factor) {
 // --- Scripts ---
 
 void apply_script(ComputerPlayers& players, const ComputerHost& host, std::string_view text, bool plan) {
+  constexpr std::string_view byte_order_mark = "\xEF\xBB\xBF";  // of some editors
+  if (text.starts_with(byte_order_mark)) text.remove_prefix(byte_order_mark.size());
   while (!text.empty()) {
     const std::string_view line = text.substr(0, text.find('\n'));
     text.remove_prefix(std::min(line.size() + 1, text.size()));
