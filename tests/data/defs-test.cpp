@@ -253,12 +253,12 @@ TEST(Definitions, AllThatIsDroppedOrReplacedIsToldOnce) {
               2);
   }
   const std::string told = testing::internal::GetCapturedStderr();
+  EXPECT_EQ(game.weapons.slots[31].def.default_damage, 9);
   const char* lines[] = {"torn.tdf: a section has no closing brace",
                          "twins.tdf: NOBODY: ID 0 already belongs to NOTHING",
                          "twins.tdf: first_of_all_with_a_name_of_38_letters: a weapon of this name already has ID 20",
                          "semi.tdf: reloadtime: the value of 'range' before it has no semicolon",
                          "semi.tdf: burst: the text before it has no semicolon",
-                         "semi.tdf: [DAMAGE]: the value of 'ID' before it has no semicolon",
                          "sidedata.TDF: armlab: of its 4 lines only canbuild1 to canbuild3 are used",
                          "new.TDF: MENUENTRY2: there is no unit 'NOBODY'",
                          "new.TDF: MENUENTRY3: no builder has a menu 9",

@@ -49,6 +49,8 @@ TEST(Tdf, ForgivesWhatEditorsAndHastyHandsLeave) {
   } cases[] = {{"[A] { x=1 }", "1", 1},
                {"[A] { x=1}[B] { y=2; }", "1", 2},
                {"[A]\r\n{\r\n x=one two\r\n}\r\n[B] { [C] { y=} }", "one two", 2},
+               {"[A] {\n x=1\n [C] { y=2; } }\n[B] {}", "1", 2},
+               {"[A] { x=a\n[b] c; }", "a\n[b] c", 1},
                {"[A] { x=a {brace} within; }", "a {brace} within", 1},
                {"[A] { x=1; }\r\n\x1A\r\n", "1", 1},
                {"\xEF\xBB\xBF[A] { x=1; }", "1", 1},

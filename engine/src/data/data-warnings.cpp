@@ -24,10 +24,9 @@ std::string_view without_blanks(std::string_view text) {
 
 thread_local HeardWarnings* listener = nullptr;
 
-// The section or the key that begins a line, empty for other text.
+// The key that begins a line, empty for other text.
 std::string_view entry_at(std::string_view line) {
   line = without_blanks(line);
-  if (line.starts_with('[')) return line.substr(0, line.find(']') + 1);
   const std::string_view key = without_blanks(line.substr(0, std::min(line.find('='), line.size())));
   return key.size() < line.size() && key.find_first_of(blanks) == key.npos ? key : "";
 }

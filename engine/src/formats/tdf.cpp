@@ -155,8 +155,8 @@ class Parser {
     return true;
   }
 
-  // The last value of a section may lack its semicolon. A brace within a text is told from the end of a section by
-  // what follows it.
+  // The last value of a section may lack its semicolon, as may the one above a section within. A brace within a text is
+  // told from the end of a section by what follows it.
   char* closing_brace(char* from, char* to) const {
     for (; (from = static_cast<char*>(std::memchr(from, '}', static_cast<std::size_t>(to - from)))); ++from) {
       const char* next = std::find_if_not(from + 1, end_, base::is_blank);
@@ -174,9 +174,11 @@ class Parser {
     *key_end = '\0';
     char* value = at_;
     char* semicolon = static_cast<char*>(std::memchr(value, ';', static_cast<std::size_t>(end_ - value)));
-    if (char* brace = closing_brace(value, semicolon ? semicolon : end_)) {
-      for (at_ = brace; brace != value && base::is_blank(brace[-1]);) --brace;
-      *brace = '\0';
+    char* brace = closing_brace(value, semicolon ? semicolon : end_);
+    char* section = section_below(value, brace ? brace : semicolon ? semicolon : end_);
+    if (char* value_end = section ? section : brace) {
+      for (at_ = value_end; value_end != value && base::is_blank(value_end[-1]);) --value_end;
+      *value_end = '\0';
     } else if (semicolon) {
       *semicolon = '\0';
       at_ = semicolon + 1;
