@@ -74,6 +74,18 @@ Trial reclaims_a_unit(const char* builder) {
   };
 }
 
+// No way leads from the island to a Hover out at sea, until that comes ashore.
+f64 reclaims_who_comes_ashore(Place& place) {
+  Ground ground(Land::island);
+  const u16 hover = ground.add(1, "FXAHOVR", {place.between(700, 900), place.between(100, 900)});
+  const u16 mender = ground.add(0, "FXAWRIT", Ground::somewhere(place));
+  ground.calm(hover);
+  issue_reclaim(*ground, mender, hover, false);
+  ground.play(static_cast<u32>(place.between(5, 20)) * second);
+  issue_ground_move(*ground, hover, Ground::fixed(Ground::somewhere(place)), false);
+  return ground.play_until([&] { return !ground.alive(hover); }, 90 * second);
+}
+
 // Where a tank has been destroyed; none where nothing is left of it.
 Spot leave_a_wreck(Ground& ground, Place& place) {
   const Spot at = Ground::somewhere(place);
@@ -241,6 +253,7 @@ const Row rows[] = {
     {"A Wright repairs whom it finds on patrol", 1, patrols_and_repairs},
     {"A Marshal on patrol finishes one repair before the next", 1, repairs_one_after_the_other},
     {"A Wright reclaims a drill", 1, reclaims_a_unit("FXAWRIT")},
+    {"A Wright reclaims who comes ashore", 1, reclaims_who_comes_ashore},
     {"A Swallow reclaims a drill", 1, reclaims_a_unit("FXACONA")},
     {"A Wright reclaims a wreck", 1, reclaims_a_wreck("FXAWRIT")},
     {"A Swallow reclaims a wreck", 1, reclaims_a_wreck("FXACONA")},

@@ -238,14 +238,15 @@ u32 TickHost::GroundMissions::reclaim_unit() {
       return step_next;
     case 1:
       if (wake & wake::goal_reached) return step_next;
-      if ((wake & wake::goal_unreachable) && !(order.pending_events & wake::goal_reachable)) return step_failed;
+      if ((wake & wake::goal_unreachable) && !(order.pending_events & wake::goal_reachable)) {
+        return step_done_when_followed;
+      }
       go_beside(unit->legacy);
       sleep(15, work_over | goal_events);
       runtime.work_type = static_cast<i32>(reclaim_bite(unit->legacy, 15));
       runtime.work_count = 0;
       return step_keep;
     case 2:
-      if (wake & wake::goal_unreachable) return step_done_when_followed;
       start_building_toward(there);
       return step_next;
     case 3:
