@@ -83,6 +83,10 @@ void with_hovering_gunships(MatchSetup& setup) {
   setup.kinds[swift].definition.unit_flags |= unit_flag_hover_attack;
   setup.records[swift].unit_flags |= unit_flag_hover_attack;
 }
+void with_gunships_that_hover_over_places(MatchSetup& setup) {
+  with_hovering_gunships(setup);
+  setup.rules.air_gunships_hover_to_strafe = {.on = true, .attack_ground = true};
+}
 
 Trial gunship_strafes_a_store(void (*change)(MatchSetup&)) {
   return [=](Place& place) {
@@ -92,6 +96,25 @@ Trial gunship_strafes_a_store(void (*change)(MatchSetup&)) {
     const u16 gunship = ground.add(0, "FXAFIGH", Ground::away(at, 300, place.between(0, 359)));
     issue_attack_command(*ground, gunship, store, false);
     return ground.play_until([&] { return ground.unit(store).health_percent < 90; }, 60 * second);
+  };
+}
+
+// Its weapon still reloads at its first passes.
+Trial fires_at_a_place_before_it_goes_on(const char* kind, void (*change)(MatchSetup&) = nullptr) {
+  return [=](Place& place) {
+    Ground ground(Land::flat, change);
+    const Spot at = Ground::somewhere(place);
+    const u16 plane = ground.add(0, kind, to_the_side(place, at, 50, 350));
+    issue_attack_ground(*ground, plane, Ground::fixed(at), false);
+    issue_ground_move(*ground, plane, Ground::fixed({200, 200}), true);
+    ground.unit(plane).weapons[0].reload_left = 400;
+    bool fired = false;
+    for (u32 tick = 0; tick < 60 * second; ++tick) {
+      fired |= ground.fires_within(plane, 1);
+      const auto* const order = runtime_order(*ground, ground->unit_views[plane].queue.primary);
+      if (order && order->kind == kinds::vtol_move) return fired;
+    }
+    return false;
   };
 }
 
@@ -295,6 +318,10 @@ const Row rows[] = {
     {"Idle Swifts defend a works from bombers", 0.95, idle_fighters_defend},
     {"A gunship strafes a store", 1, gunship_strafes_a_store(with_gunships)},
     {"A gunship that hovers strafes a store", 1, gunship_strafes_a_store(with_hovering_gunships)},
+    {"A Thunderhead bombs a place before it goes on", 1, fires_at_a_place_before_it_goes_on("FXABOMB")},
+    {"A gunship strafes a place before it goes on", 1, fires_at_a_place_before_it_goes_on("FXAFIGH", with_gunships)},
+    {"A gunship that hovers strafes a place before it goes on", 1,
+     fires_at_a_place_before_it_goes_on("FXAFIGH", with_gunships_that_hover_over_places)},
     {"Thunderheads keep apart", 0.9, bombers_keep_apart},
     {"A Thunderhead comes home after its work", 0.95, bombers_come_home},
     {"A Swift breaks away from a dogfight that leads nowhere", 0.95, breaks_away},

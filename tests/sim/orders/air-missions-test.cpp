@@ -166,10 +166,12 @@ TEST(AirMissions, AircraftTurnBackBehindATargetAtTheFarthestBorder) {
   EXPECT_FALSE(strays) << match.unit(plane).x / whole;
 }
 
-// Whether they have attacked already or not.
+// Also who can't pay for a shot.
 TEST(AirMissions, WhoHasAttackedAPlaceGoesOnToWhatIsNext) {
-  for (const char* const kind : {"fighter", "bomber", "gunship"}) {
+  for (const char* const kind : {"fighter", "bomber", "gunship", "poor fighter"}) {
     test::MatchSetup setup = Air::airy(kinds::standby);
+    const bool poor = *kind == 'p';
+    if (poor) setup.weapons[0].energy_per_shot = 1e9f;
     if (*kind == 'b') setup.weapons[0].flags |= weapon_flag_dropped;
     if (*kind == 'g') setup.kinds[type_aircraft].definition.unit_flags |= unit_flag_hover_attack;
     setup.rules.air_gunships_hover_to_strafe = {.on = true, .attack_ground = true};
@@ -183,11 +185,12 @@ TEST(AirMissions, WhoHasAttackedAPlaceGoesOnToWhatIsNext) {
       fired |= match.unit(plane).weapons[0].reload_left != 0;
       return match.order_of(plane) == kinds::vtol_move;
     };
-    EXPECT_TRUE(match.run_until(goes_on, 2000)) << kind;
-    EXPECT_TRUE(fired) << kind;
+    EXPECT_TRUE(match.run_until(goes_on, 3000)) << kind;
+    EXPECT_EQ(fired, !poor) << kind;
   }
 }
 
+// Whether they have attacked already or not.
 TEST(AirMissions, AircraftLetGoOfWhomTheyAreToSpareOrCannotSee) {
   for (const bool cloaks : {false, true}) {
     Air match;

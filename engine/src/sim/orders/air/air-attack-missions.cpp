@@ -31,6 +31,7 @@ using base::game_math::distance;
 using simulation_state::wake::goal_events;
 constexpr u32 target_gone = wake::work_stopped | wake::target_cloaked;
 constexpr u32 attack_over = wake::cancelled | target_gone;
+constexpr u32 shots = wake::shot_fired | wake::weapon_fired;
 constexpr i32 eighth_of_turn = quarter_turn / 2;
 
 // From corner to corner of the largest maps it is longer than the number can tell.
@@ -135,13 +136,20 @@ void TickHost::AirAttackMissions::attack_run(const FixedVec3& point) {
 
 u32 TickHost::AirAttackMissions::start() {
   if (!slot.legacy.has_movement || !can_fly()) return step_give_up;
+  if (!target()) slot.legacy.work_flags &= static_cast<u16>(~shots);  // at what it attacked before
   attack.announce("Attacking");
   host.take_off(slot, runtime);
   return step_next;
 }
 
-// Places never die: after one pass comes what is queued behind.
-bool TickHost::AirAttackMissions::place_is_done() { return !target() && order.next; }
+// Places never die: after a pass with a shot comes what is queued behind, and also when it never gets to fire.
+bool TickHost::AirAttackMissions::place_is_done() {
+  constexpr i32 patience = 12;  // passes
+  if (target() || !order.next) return false;
+  const bool fired = slot.legacy.work_flags & shots;
+  slot.legacy.work_flags &= static_cast<u16>(~shots);  // the next place gets its own
+  return fired || ++runtime.parameter2 > patience;
+}
 
 bool TickHost::AirAttackMissions::retreats() { return health_low() && land_on_nearby_pad(); }
 
@@ -293,7 +301,7 @@ u32 TickHost::AirAttackMissions::air_strike() {
     case 6: {  // on across the target, and far enough for another run
       constexpr i32 turning_room = 100;
       host.match.stop_weapon(slot, 0);
-      if ((wake & goal_events) && place_is_done()) return step_done;
+      if (place_is_done()) return step_done;
       point_goal(forward(there, slot.legacy.heading, (run_way() + turning_room) * whole), 60);
       order.wait_mask = wake::cancelled | goal_events;
       if (health_low()) {
@@ -396,6 +404,7 @@ u32 TickHost::AirAttackMissions::air_to_ground() {
       order.wait_mask = target_gone | goal_events;
       return step_next;
     case 2:
+      if (place_is_done()) return step_done;  // it fired on its way back
       attack_run(there);
       order.wait_mask = target_gone | goal_events;
       return step_next;
@@ -442,7 +451,7 @@ u32 TickHost::AirAttackMissions::hover_over_ground() {
       runtime.work_counter = 0;
       break;
     default: {
-      if (runtime.work_counter != 0 && place_is_done()) return step_done;  // it has stood off once
+      if (place_is_done()) return step_done;
       const FixedVec3 point = stand_off(there);
       if (target()) {
         facing_goal(point, 16);
