@@ -104,22 +104,28 @@ TEST(Missions, BuildersBuildFactoriesAndFactoriesBuildUnits) {
   EXPECT_EQ(match->world.players[0].units_owned, 4);
 }
 
-TEST(Missions, NewUnitsGoFromPointToPointAsTheyWereGiven) {
+// The map draws the factory's queue.
+TEST(Missions, NewUnitsGoFromPointToPointAsTheyWereGivenAndAsTheMapShows) {
   Missions match;
   const u16 factory = match.add(0, test::type_factory, 300, 300);
   match->world.unit_defs[test::type_factory].ability_flags |= unit_ability_move;
+  const auto goes_there_in_turn = [&](u16 unit, u8 kind) {
+    std::array<OrderRecordView, 5> orders;
+    const auto end = orders.begin() + queue_records(*match, unit, false, orders);
+    const auto first = std::find_if(orders.begin(), end, [&](const auto& order) { return order.kind == kind; });
+    return end - first == 2 && first[0].point == at(700, 300) && first[1].point == at(700, 700);
+  };
   match.tick(10);
   issue_ground_move(*match, factory, at(700, 300), false);
   match.tick(10);
   queue_factory_build(*match, factory, test::type_tank, 1);
   match.tick(100);
   issue_ground_move(*match, factory, at(700, 700), true);
+  EXPECT_TRUE(goes_there_in_turn(factory, kinds::queued_move));
   u16 tank = 0;
   ASSERT_TRUE(match.run_until(
       [&] { return (tank = match.newest(test::type_tank)) && match.order_of(tank) == kinds::move_ground; }, 3000));
-  std::array<OrderRecordView, 3> orders;
-  ASSERT_EQ(queue_records(*match, tank, false, orders), 2u);
-  EXPECT_EQ(orders[0].point, at(700, 300));
+  EXPECT_TRUE(goes_there_in_turn(tank, kinds::move_ground));
 }
 
 TEST(Missions, BuildersLeaveTheSiteOnWhichTheyStand) {

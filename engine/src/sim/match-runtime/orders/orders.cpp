@@ -150,7 +150,28 @@ static void link_state_order(Match& match, RuntimeOrder& order) {
   link_at(match, *place, order);
 }
 
+static bool is_rally_point(const Order& order) {
+  return order.kind == kinds::queued_move || order.kind == kinds::queued_patrol;
+}
+
+// Rally points keep together, whatever was ordered between them, so that new units go from one to the next as they were
+// given. False for the first one.
+static bool link_behind_rally_points(Match& match, RuntimeOrder& order) {
+  RuntimeOrder* last = nullptr;
+  walk_queue(order.owner->queue.primary, [&](Order& other) {
+    if (is_rally_point(other)) last = runtime_order(match, &other);
+    return true;
+  });
+  if (!last) return false;
+  order.order_flags |= last->order_flags & order_flag::latest;
+  last->order_flags &= ~order_flag::latest;
+  order.next = last->next;
+  last->next = &order;
+  return true;
+}
+
 void link_latest(Match& match, RuntimeOrder& order) {
+  if (is_rally_point(order) && link_behind_rally_points(match, order)) return;
   Order** link = &order.owner->queue.primary;
   walk_queue(*link, [&](Order& other) {
     RuntimeOrder* const owned = runtime_order(match, &other);

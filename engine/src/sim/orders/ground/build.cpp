@@ -384,20 +384,18 @@ u32 TickHost::GroundMissions::be_worked_on() {
 
 // Gives a new unit the rally orders of its factory. True when there was one.
 bool TickHost::GroundMissions::copy_rally_orders(UnitView& factory) {
-  std::vector<const RuntimeOrder*> rally;
-  walk_queue(factory.queue.primary, [&](Order& other) {
-    const RuntimeOrder* const owned = runtime_order(host.match, &other);
-    if (owned && (owned->kind == kinds::queued_patrol || owned->kind == kinds::queued_move)) rally.push_back(owned);
+  bool copied = false;
+  walk_queue(factory.queue.primary, [&](Order& rally) {
+    const RuntimeOrder* const owned = runtime_order(host.match, &rally);
+    const u8 kind = rally.kind == kinds::queued_patrol ? patrol_command_kind()
+                    : rally.kind == kinds::queued_move ? move_command_kind()
+                                                       : u8{0};
+    if (owned && kind != 0) {
+      queue_order(kind, &owned->position);
+      copied = true;
+    }
     return true;
   });
-  std::ranges::stable_sort(rally, {}, &RuntimeOrder::issue_tick);  // in the factory's queue they take turns
-  bool copied = false;
-  for (const RuntimeOrder* const point : rally) {
-    const u8 kind = point->kind == kinds::queued_patrol ? patrol_command_kind() : move_command_kind();
-    if (kind == 0) continue;
-    queue_order(kind, &point->position);
-    copied = true;
-  }
   return copied;
 }
 
