@@ -108,5 +108,29 @@ TEST_F(EditorProject, ASaveThatFailsLeavesNothingAndOneThatIsKilledAWholeProject
   EXPECT_EQ(std::distance(fs::directory_iterator{folder.path()}, {}), 2) << "what killed saves left has gone";
 }
 
+// As a project that was copied from a read-only medium.
+TEST_F(EditorProject, AnOldVersionThatNobodyMayRemoveIsReplacedAllTheSame) {
+  constexpr uid_t somebody = 65534;  // root may remove everything
+  const bool root = geteuid() == 0;
+  ASSERT_TRUE(!root || chown(folder.path().c_str(), somebody, somebody) == 0);
+  const pid_t child = fork();
+  if (child == 0) {
+    if (root && setuid(somebody) != 0) _exit(2);
+    const std::string refusal = refusal_of([&] {
+      Document document = Document::create(16, 16);
+      document.save(project, true);
+      fs::permissions(project / "maps", fs::perms{0555});
+      document.briefing = "new";
+      document.save(project, true);
+    });
+    _exit(!refusal.empty());
+  }
+  int status = 0;
+  waitpid(child, &status, 0);
+  EXPECT_EQ(WEXITSTATUS(status), 0);
+  EXPECT_EQ(Document::open(project).briefing, "new");
+  for (const auto& left : fs::directory_iterator{folder.path()}) fs::permissions(left.path() / "maps", fs::perms{0755});
+}
+
 }  // namespace
 }  // namespace kry::editor

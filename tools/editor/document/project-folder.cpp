@@ -142,12 +142,13 @@ void Document::save(const fs::path& destination, bool remember) {
     zq::platform::flush_tree(staging);
     existed ? replace(target, staging, parent / (hidden + ".previous-" + suffix)) : fs::rename(staging, target);
     zq::platform::flush_names(parent);
-    fs::remove_all(staging);
   } catch (...) {
     std::error_code ignored;
     fs::remove_all(staging, ignored);
     throw;
   }
+  std::error_code stays;  // an old project that can't be removed, as a copy of a read-only one
+  fs::remove_all(staging, stays);
   if (!remember) return;
   path = target;
   saved_revision = revision;
