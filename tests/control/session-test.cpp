@@ -3,6 +3,7 @@
 
 #include "app/match/menus/pause-menu.h"
 #include "app/screens/campaign/briefing.h"
+#include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "steered-program.h"
@@ -232,6 +233,18 @@ TEST_F(ControlSession, GoesThroughACampaign) {
   EXPECT_EQ(code("session.continue"), "no_session");
   EXPECT_EQ(client->carry_out("session.save", R"({"filename":"a.sav"})").message,
             "There is no finished campaign mission to save");
+}
+
+// Else the program would ask for it when the next skirmish is left.
+TEST_F(ControlSession, WhoLeavesACampaignLeavesItsVictory) {
+  for (const auto& [method, params] : {std::pair{"session.return", "{}"}, {"session.start_skirmish", plateau_duel}}) {
+    ASSERT_EQ(code("session.start_mission", R"({"campaign":"Arm Basics","mission":3,"difficulty":0})"), "");
+    finish(1);
+    ASSERT_EQ(code("session.continue"), "");
+    ASSERT_TRUE(campaign_state(*runtime).unsaved_victory);
+    ASSERT_EQ(code(method, params), "");
+    EXPECT_FALSE(campaign_state(*runtime).unsaved_victory) << method;
+  }
 }
 
 TEST_F(ControlSession, QuitsOnceItsReceiptIsRead) {

@@ -55,6 +55,7 @@ Result quit(Runtime& runtime, const Request&) {
 
 void show_main_menu(Runtime& runtime) {
   if (runtime.match) leave_match(runtime);
+  campaign_state(runtime).unsaved_victory = false;
   release_endgame(runtime);
   load(runtime, Screen::main_menu);
 }
