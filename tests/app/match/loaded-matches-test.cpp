@@ -332,6 +332,8 @@ TEST_F(LoadedMatches, BeginAnewWithTheSameAlliesAndStores) {
   match().world.players[0].metal = 12;
   save();
   ASSERT_TRUE(load());
+  const Player& own = match().world.players[0];
+  EXPECT_TRUE(own.allied_by[1] && !own.allied_by[2]) << "the lights beside their names";
   restart_match(*runtime);
   ASSERT_TRUE(runtime->match) << runtime->state.status_text;
   EXPECT_EQ(stores(), begun);

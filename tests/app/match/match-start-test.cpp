@@ -210,6 +210,7 @@ TEST_F(MatchStart, AllianceGroupsHoldBothWays) {
     start_skirmish(*runtime, 100);
     EXPECT_EQ(zq::sim::match_runtime::allied(*runtime->match, 0, 1), c.allied) << c.first << " and " << c.second;
     EXPECT_EQ(zq::sim::match_runtime::allied(*runtime->match, 1, 0), c.allied) << c.first << " and " << c.second;
+    EXPECT_EQ(world().players[0].allied_by[1], c.allied) << "the light beside his name";
   }
 }
 

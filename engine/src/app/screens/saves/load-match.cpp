@@ -223,7 +223,7 @@ void restore_session(Runtime& runtime, persist::Bank& bank, const persist::Conti
     if (!match.world.players[player].controller) continue;
     sim::match_runtime::AllianceRow row{};
     std::copy_n(match.world.players[player].allies, row.size(), row.begin());
-    configure_player_alliances(match, player, row);
+    declare_allies(match, player, row);
   }
   resume_map_units(runtime, start_positions(runtime));
   match_services(runtime).offline.forget_announcements();  // of units that were made anew as finished ones

@@ -117,6 +117,11 @@ void seat_roster(World& world, const SkirmishSettings& roster, bool mission) {
                                          offered_memory);
 }
 
+void declare_allies(Match& match, u8 player, const sim::match_runtime::AllianceRow& allies) {
+  configure_player_alliances(match, player, allies);
+  for (u8 other = 0; other < player_count; ++other) match.world.players[other].allied_by[player] = allies[other];
+}
+
 void bind_alliances(Runtime& runtime, const MatchBootstrap& request, bool spectator) {
   const SkirmishSettings& roster = roster_of(runtime);
   for (const SkirmishSlot& slot : roster.slots) {
@@ -130,10 +135,7 @@ void bind_alliances(Runtime& runtime, const MatchBootstrap& request, bool specta
                      request.network);
   if (spectator) disable_scenario(match);
   for (u8 i = 0; i < player_count; ++i) {
-    if (!roster.slots[i].enabled()) continue;
-    const sim::match_runtime::AllianceRow row = allies_of(roster, i);
-    configure_player_alliances(match, i, row);
-    std::ranges::copy(row, match.world.players[i].allies);
+    if (roster.slots[i].enabled()) declare_allies(match, i, allies_of(roster, i));
   }
 }
 

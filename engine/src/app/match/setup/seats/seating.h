@@ -4,6 +4,9 @@
 #include "app/match/setup/seats/map-units.h"
 #include "ui/frontend-state/game-entry.h"
 
+namespace zq::sim::match_runtime {
+class Match;
+}
 namespace zq::sim::unit_spawn {
 struct PlayerSetup;
 }
@@ -22,6 +25,8 @@ u8 choose_local_slot(const ui::frontend_state::game_entry::SkirmishSettings& ros
 void bind_player_records(Runtime&);
 void seat_roster(World&, const ui::frontend_state::game_entry::SkirmishSettings&, bool mission);
 
+// Whom a player counts as allies. These know of it.
+void declare_allies(sim::match_runtime::Match&, u8 player, const std::array<u8, player_count>& allies);
 // Who is allied and who can win. Throws for a slot that is neither empty, human nor computer.
 void bind_alliances(Runtime&, const MatchBootstrap& request, bool spectator);
 

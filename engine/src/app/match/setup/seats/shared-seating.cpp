@@ -75,10 +75,7 @@ void bind_shared_alliances(Match& match, const SharedStart& start, bool replay) 
   configure_outcomes(match, start.local_seat, allies_of(start, start.local_seat), !replay, false, !replay);
   if (replay) disable_scenario(match);
   for (u8 i = 0; i < player_count; ++i) {
-    if (!start.seats[i].active) continue;
-    const sim::match_runtime::AllianceRow row = allies_of(start, i);
-    configure_player_alliances(match, i, row);
-    for (u8 other = 0; other < player_count; ++other) match.world.players[other].allied_by[i] = row[other];
+    if (start.seats[i].active) declare_allies(match, i, allies_of(start, i));
   }
 }
 
