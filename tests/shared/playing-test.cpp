@@ -62,6 +62,24 @@ TEST_F(Playing, NobodyWinsBecauseTheHostHasGoneWhoPassedOnWhatTwoSaid) {
   }
 }
 
+// A folder that isn't there, and a disk that is full.
+TEST_F(Playing, WhoseMatchCannotBeRecordedHearsSo) {
+  const TemporaryFolder full;
+  std::filesystem::create_symlink("/dev/full", full / "b.bmd.part");
+  const auto recording_to = [&](const std::string& file) {
+    std::vector<std::string> options = small;
+    options.insert(options.end(), {"--net-record", file});
+    return options;
+  };
+  Machine ada{"Ada", port, recording_to("nowhere/a.bmd")}, brian{"Brian", port, recording_to(full / "b.bmd")};
+  ada.host();
+  ada.choose_map("Junction");
+  brian.join();
+  start_match({&ada, &brian});
+  ada.await_part("log", "The match is not recorded: cannot create nowhere/a.bmd.part");
+  brian.await_part("log", "The recording ends here: its file can't be written");
+}
+
 struct ThreePlaying : Playing {
   Machine ada{"Ada", port, small}, brian{"Brian", port, small}, cleo{"Cleo", port, small};
   std::vector<Machine*> all{&ada, &brian, &cleo};

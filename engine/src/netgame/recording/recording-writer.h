@@ -21,6 +21,7 @@ class RecordingWriter {
 
   // Ticks never go back. At the size limit the recording ends, whole, and takes no more.
   void add(u32 tick, u8 sender_seat, std::span<const u8> record);
+  bool ended() const { return finished_; }
   // False when something could not be written; the file then keeps its ".part".
   bool finish(u32 tick);
   void discard();

@@ -100,7 +100,11 @@ void net_leave(NetworkPlay& play) {
   if (!play.shared) return;
   if (const auto& recording = play.shared->recording) {
     const auto* match = play.shared->net.match;
-    play.shared->built&& match ? finish_recording(*recording, match->world.game_tick) : recording->discard();
+    if (play.shared->built && match) {
+      finish_recording(*recording, match->world.game_tick);
+    } else {
+      recording->discard();
+    }
   }
   net_match_detach(play.shared->net);
   play.shared.reset();

@@ -41,6 +41,7 @@ struct SharedMatch {
   u32 awaited_told_ms = 0;
   u32 refusals_told = 0;
   std::unique_ptr<session::demo::RecordingWriter> recording;
+  std::string recording_trouble;  // which the player has not been told yet
   zq::netgame::match::Recovery recovery;
   bool recovering = false;  // the player has been told so
 };

@@ -9,6 +9,7 @@
 #include "app/match/view/match-entry.h"
 #include "app/match/view/whiteboard.h"
 #include "app/outside/network/network-play.h"
+#include "app/outside/network/recordings/recorder.h"
 #include "app/outside/network/starting/netgame-options.h"
 #include "app/outside/network/starting/shared-start.h"
 #include "app/screens/frontend/frontend-services.h"
@@ -58,6 +59,17 @@ void enter_match(NetworkPlay& play) {
   enter_match_view(runtime);
   match_clock(runtime).timing.last_clock =
       base::game_loop::scaled_clock(clock_milliseconds(runtime), match_clock_scale);
+}
+
+// Who counts on his recording hears at once that there is none, or that it ends before the match.
+void tell_recording_trouble(SharedMatch& shared) {
+  if (shared.recording && shared.recording->ended()) {
+    const bool whole = finish_recording(*shared.recording, 0);
+    shared.recording_trouble = whole ? "The recording ends here: it has reached its greatest size"
+                                     : "The recording ends here: its file can't be written";
+    shared.recording.reset();
+  }
+  if (!shared.recording_trouble.empty()) shared.net.host.notice(std::exchange(shared.recording_trouble, {}));
 }
 
 bool held_for_recovery(const NetworkPlay& play) {
@@ -145,6 +157,7 @@ void net_frame(NetworkPlay& play) {
   net_match_frame(match, match_clock(runtime).paused || match.now() - shared.last_tick_ms > standstill_ms);
   if (match.phase == Phase::loading) return;
   if (shared.waiting) enter_match(play);
+  tell_recording_trouble(shared);
   net_match_fill_peer_clocks(match, match_clock(runtime).timing);
   tell_whom_the_match_awaits(runtime, shared);
   follow_mirror_ticks(runtime, match);

@@ -99,19 +99,17 @@ demo::RecordingHeader header_of(const Runtime& runtime, const SharedStart& start
 }  // namespace
 
 std::unique_ptr<demo::RecordingWriter> begin_recording(Runtime& runtime, const SharedStart& start,
-                                                       const room::Lobby& lobby) try {
+                                                       const room::Lobby& lobby) {
   const fs::path file = choose_file(runtime, lobby, std::string{room::text_of(host_setup(start).map_name)});
   if (file.empty()) return {};
   return std::make_unique<demo::RecordingWriter>(file, header_of(runtime, start, lobby));
-} catch (const std::runtime_error& error) {
-  std::fprintf(stderr, "network play: the match is not recorded: %s\n", error.what());
-  return {};
 }
 
-void finish_recording(demo::RecordingWriter& writer, u32 tick) {
-  if (writer.finish(tick)) return;
+bool finish_recording(demo::RecordingWriter& writer, u32 tick) {
+  if (writer.finish(tick)) return true;
   std::fprintf(stderr, "network play: the recording could not be written whole; what there is stays in %s.part\n",
                base::path_to_utf8(writer.file()).c_str());
+  return false;
 }
 
 u32 rules_digest(const Runtime& runtime) {

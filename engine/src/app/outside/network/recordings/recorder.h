@@ -20,11 +20,11 @@ namespace zq::app {
 class Runtime;
 struct SelectedMap;
 
-// None when neither the command line, the player nor the mod asks for one, or when the file cannot be made: the match
-// is played all the same.
+// None when neither the command line, the player nor the mod asks for one. Throws `std::runtime_error` when the file
+// cannot be made.
 std::unique_ptr<session::demo::RecordingWriter> begin_recording(Runtime&, const SharedStart& start,
                                                                 const ui::frontend_multiplayer::Lobby& lobby);
-void finish_recording(session::demo::RecordingWriter& writer, u32 tick);
+bool finish_recording(session::demo::RecordingWriter& writer, u32 tick);  // false when it is not whole
 
 u32 rules_digest(const Runtime&);
 u32 selected_map_hash(const SelectedMap&, AssetStore&);  // as the battle room compares it; 0 when it can't be told

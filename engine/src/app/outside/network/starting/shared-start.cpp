@@ -124,6 +124,14 @@ net::NetRules agreed_rules(const NetworkPlay& play, const room::Lobby& lobby) {
   return rules;
 }
 
+// Without a recording the match is played all the same.
+void start_recording(Runtime& runtime, SharedMatch& shared, const room::Lobby& lobby) try {
+  shared.recording = begin_recording(runtime, shared.start, lobby);
+} catch (const std::runtime_error& error) {
+  shared.recording_trouble = std::string{"The match is not recorded: "} + error.what();
+  std::fprintf(stderr, "network play: %s\n", shared.recording_trouble.c_str());
+}
+
 void leave_room_screen(Runtime& runtime) {
   const ScreenDesc* screen = screen_find(runtime.screens, runtime.state.screen);
   if (screen && screen->leave) screen->leave(screen_context(runtime), screen->user);
@@ -178,7 +186,7 @@ void build_shared_match(NetworkPlay& play) {
   SharedMatch& shared = *play.shared;
   try {
     shared.start = seat_by_slot_table(play, lobby);
-    shared.recording = begin_recording(runtime, shared.start, lobby);
+    start_recording(runtime, shared, lobby);
     net_match_begin(shared.net, shared.start.seats, shared.start.setups, agreed_rules(play, lobby),
                     connected_host(play));
     for (const Player& seat : shared.start.seats) {  // who went between the room's last look and now
