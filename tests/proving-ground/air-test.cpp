@@ -99,18 +99,21 @@ Trial gunship_strafes_a_store(void (*change)(MatchSetup&)) {
   };
 }
 
-// Its weapon still reloads at its first passes.
+// It may meet an enemy on its way, or still reload at its first passes.
 Trial fires_at_a_place_before_it_goes_on(const char* kind, void (*change)(MatchSetup&) = nullptr) {
   return [=](Place& place) {
     Ground ground(Land::flat, change);
     const Spot at = Ground::somewhere(place);
-    const u16 plane = ground.add(0, kind, to_the_side(place, at, 50, 350));
+    const Spot from = to_the_side(place, at, 50, 350);
+    const u16 plane = ground.add(0, kind, from);
+    ground.add(1, "CORMSTOR", {(at.x + 2 * from.x) / 3, (at.z + 2 * from.z) / 3});
     issue_attack_ground(*ground, plane, Ground::fixed(at), false);
     issue_ground_move(*ground, plane, Ground::fixed({200, 200}), true);
-    ground.unit(plane).weapons[0].reload_left = 400;
+    ground.unit(plane).weapons[0].reload_left = place.between(0, 1) == 1 ? 400 : 0;
     bool fired = false;
     for (u32 tick = 0; tick < 60 * second; ++tick) {
-      fired |= ground.fires_within(plane, 1);
+      const bool at_place = ground.unit(plane).weapons[0].target_z != no_weapon_target;
+      fired |= ground.fires_within(plane, 1) && at_place;
       const auto* const order = runtime_order(*ground, ground->unit_views[plane].queue.primary);
       if (order && order->kind == kinds::vtol_move) return fired;
     }

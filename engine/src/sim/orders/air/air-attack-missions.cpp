@@ -136,19 +136,16 @@ void TickHost::AirAttackMissions::attack_run(const FixedVec3& point) {
 
 u32 TickHost::AirAttackMissions::start() {
   if (!slot.legacy.has_movement || !can_fly()) return step_give_up;
-  if (!target()) slot.legacy.work_flags &= static_cast<u16>(~shots);  // at what it attacked before
   attack.announce("Attacking");
   host.take_off(slot, runtime);
   return step_next;
 }
 
-// Places never die: after a pass with a shot comes what is queued behind, and also when it never gets to fire.
+// Places never die: after a pass with a shot comes what is queued behind, and also after a minute without one.
 bool TickHost::AirAttackMissions::place_is_done() {
-  constexpr i32 patience = 12;  // passes
   if (target() || !order.next) return false;
-  const bool fired = slot.legacy.work_flags & shots;
-  slot.legacy.work_flags &= static_cast<u16>(~shots);  // the next place gets its own
-  return fired || ++runtime.parameter2 > patience;
+  if (runtime.parameter2 == 0) runtime.parameter2 = static_cast<i32>(now() + 60 * ticks_a_second);
+  return (slot.legacy.work_flags & shots) || now() >= static_cast<u32>(runtime.parameter2);
 }
 
 bool TickHost::AirAttackMissions::retreats() { return health_low() && land_on_nearby_pad(); }
@@ -301,7 +298,7 @@ u32 TickHost::AirAttackMissions::air_strike() {
     case 6: {  // on across the target, and far enough for another run
       constexpr i32 turning_room = 100;
       host.match.stop_weapon(slot, 0);
-      if (place_is_done()) return step_done;
+      if ((wake & goal_events) && place_is_done()) return step_done;
       point_goal(forward(there, slot.legacy.heading, (run_way() + turning_room) * whole), 60);
       order.wait_mask = wake::cancelled | goal_events;
       if (health_low()) {
@@ -392,7 +389,10 @@ u32 TickHost::AirAttackMissions::air_to_ground() {
   if (rule.attack_ground && (def().unit_flags & unit_flag_hover_attack)) return hover_over_ground();
   if (seek_after_target_lost(attack_over)) return step_done;
   refresh_target_point();
-  if (off_map()) order.phase = 2;
+  if (off_map()) {
+    if (order.phase > 2 && place_is_done()) return step_done;
+    order.phase = 2;
+  }
   if (target_outside_leash()) return step_done;
   const FixedVec3 here = place(), there = runtime.origin;
   switch (order.phase) {
@@ -404,7 +404,6 @@ u32 TickHost::AirAttackMissions::air_to_ground() {
       order.wait_mask = target_gone | goal_events;
       return step_next;
     case 2:
-      if (place_is_done()) return step_done;  // it fired on its way back
       attack_run(there);
       order.wait_mask = target_gone | goal_events;
       return step_next;
@@ -451,7 +450,7 @@ u32 TickHost::AirAttackMissions::hover_over_ground() {
       runtime.work_counter = 0;
       break;
     default: {
-      if (place_is_done()) return step_done;
+      if (runtime.work_counter != 0 && place_is_done()) return step_done;  // it has stood off once
       const FixedVec3 point = stand_off(there);
       if (target()) {
         facing_goal(point, 16);
