@@ -86,6 +86,17 @@ f64 reclaims_who_comes_ashore(Place& place) {
   return ground.play_until([&] { return !ground.alive(hover); }, 90 * second);
 }
 
+f64 defends_itself_while_no_way_leads_there(Place& place) {
+  Ground ground(Land::island);
+  const Spot at = Ground::somewhere(place);
+  const u16 marshal = ground.add(0, "ARMCOM", at), hover = ground.add(1, "FXAHOVR", {place.between(750, 900), 500});
+  ground.calm(hover);
+  issue_reclaim(*ground, marshal, hover, false);
+  ground.play(10 * second);
+  ground.calm(ground.add(1, "ARMFLASH", to_the_side(place, at, 60, 80)));
+  return ground.fires_within(marshal, 10 * second);
+}
+
 // Where a tank has been destroyed; none where nothing is left of it.
 Spot leave_a_wreck(Ground& ground, Place& place) {
   const Spot at = Ground::somewhere(place);
@@ -254,6 +265,7 @@ const Row rows[] = {
     {"A Marshal on patrol finishes one repair before the next", 1, repairs_one_after_the_other},
     {"A Wright reclaims a drill", 1, reclaims_a_unit("FXAWRIT")},
     {"A Wright reclaims who comes ashore", 1, reclaims_who_comes_ashore},
+    {"A Marshal defends itself while no way leads to whom it reclaims", 1, defends_itself_while_no_way_leads_there},
     {"A Swallow reclaims a drill", 1, reclaims_a_unit("FXACONA")},
     {"A Wright reclaims a wreck", 1, reclaims_a_wreck("FXAWRIT")},
     {"A Swallow reclaims a wreck", 1, reclaims_a_wreck("FXACONA")},

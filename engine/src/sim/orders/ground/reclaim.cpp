@@ -17,6 +17,7 @@
 #include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/players.h"
+#include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/construction-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/rules/features/feature-runtime.h"
@@ -239,6 +240,7 @@ u32 TickHost::GroundMissions::reclaim_unit() {
     case 1:
       if (wake & wake::goal_reached) return step_next;
       if ((wake & wake::goal_unreachable) && !(order.pending_events & wake::goal_reachable)) {
+        weapons().reset_weapons();  // it may defend itself until it tries again
         return step_done_when_followed;
       }
       go_beside(unit->legacy);
