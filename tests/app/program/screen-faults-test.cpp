@@ -12,8 +12,10 @@
 #include "app/drawing/output/window/window-start.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/pause-menu.h"
+#include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "checks/headless/headless-match.h"
 #include "sim/match-runtime/match.h"
 #include "support/virtual-display.h"
@@ -50,8 +52,11 @@ TEST_F(ScreenFaults, AfterAMatchWhoseEndCannotBeShownComesTheMainMenu) {
   std::ofstream{folder / "mod/bitmaps/outcome0.pcx"} << "no picture";
   assets.prepend_loose_overlay(folder / "mod", pictures);
   EXPECT_THROW(keep_finished_match(*runtime), std::runtime_error);
+  campaign_state(*runtime).unsaved_victory = true;
   EXPECT_TRUE(leave_faulty_screen(*runtime, trail, "it is damaged"));
   EXPECT_EQ(runtime->state.screen, Screen::main_menu);
+  tick_screen_packages(*runtime);
+  EXPECT_FALSE(campaign_state(*runtime).unsaved_victory) << "who loads a game there would be asked for it";
 }
 
 TEST_F(ScreenFaults, AMatchGoesOnWithoutTheMenuThatFailed) {

@@ -396,7 +396,9 @@ void set_endgame_state(Runtime& runtime, i32 step) {
 
 // A briefing that the panel has led to may have been left for the main menu.
 void run_pending_ending(Runtime& runtime) {
-  if (runtime.state.screen == Screen::main_menu) release_endgame(runtime);
+  if (runtime.state.screen != Screen::main_menu) return;
+  release_endgame(runtime);
+  campaign_state(runtime).unsaved_victory = false;  // nor can it be saved any more
 }
 
 void register_campaign_screens(ScreenRegistry& registry) {
