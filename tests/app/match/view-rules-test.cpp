@@ -8,6 +8,7 @@
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/battle-panels/message-log.h"
 #include "app/match/hud/match-messages.h"
+#include "app/match/setup/match-content.h"
 #include "app/match/view/game-speed.h"
 #include "app/match/view/match-pictures.h"
 #include "app/match/view/profile-texts.h"
@@ -183,4 +184,14 @@ TEST_F(MatchMouse, AFrenchKeyboardsMinusIsNoSix) {
   key.mod = SDL_KMOD_LSHIFT;
   EXPECT_TRUE(handle_match_hotkey(*runtime, key));
   EXPECT_EQ(runtime->match->world.game_speed, speed - 1);
+}
+
+TEST_F(MatchMouse, WhoWatchesComputersSetsTheirSpeedButNotThatOfOthers) {
+  match_content(*runtime).local_watches = true;
+  const u16 speed = world().game_speed;
+  key(SDLK_PLUS, SDL_SCANCODE_EQUALS);
+  EXPECT_EQ(world().game_speed, speed + 1);
+  runtime->extension.state = [](void*, const Runtime&) { return unsigned{network_match}; };
+  key(SDLK_PLUS, SDL_SCANCODE_EQUALS);
+  EXPECT_EQ(world().game_speed, speed + 1);
 }

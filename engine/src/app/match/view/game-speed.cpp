@@ -62,8 +62,8 @@ i32 game_speed_key_step(const SDL_KeyboardEvent& key) {
 }
 
 bool game_speed_locked(Runtime& runtime) {
-  const unsigned session = current_extension_state(runtime);
-  return (session & watching_only) != 0 && (session & replaying) == 0;
+  constexpr unsigned watches_others = watching_only | network_match;
+  return (current_extension_state(runtime) & (watches_others | replaying)) == watches_others;
 }
 
 Range game_speed_range(Runtime& runtime) {
