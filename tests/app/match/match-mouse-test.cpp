@@ -131,6 +131,9 @@ TEST_F(MatchMouse, KeysSelectSquadsAndSetTheSpeed) {
   EXPECT_EQ(view_camera(*runtime), (MapPoint{0, 0}));
   key(SDLK_3, SDL_SCANCODE_3, SDL_KMOD_ALT);
   EXPECT_NE(view_camera(*runtime), (MapPoint{0, 0})) << "the second press centres the view";
+  clear_local_selection(*runtime);
+  key(SDLK_3, SDL_SCANCODE_3, SDL_KMOD_CTRL);
+  EXPECT_EQ(runtime->state.status_text, "Squad 3 empty") << "nobody is in it any more";
 
   const u16 speed = world().game_speed;
   key(SDLK_PLUS, SDL_SCANCODE_EQUALS);

@@ -42,7 +42,8 @@ void assign_squad(Runtime& runtime, i32 squad) {
   };
   sim::selection::assign_squad(runtime.match->world, squad, hooks);
   play_interface_sound(runtime, "CreateSquad");
-  runtime.state.status_text = "Squad " + std::to_string(squad) + " assigned";
+  const bool anybody = !selected_local_ids(runtime).empty();
+  runtime.state.status_text = "Squad " + std::to_string(squad) + (anybody ? " assigned" : " empty");
 }
 
 void select_squad(Runtime& runtime, i32 squad, bool additive) {
