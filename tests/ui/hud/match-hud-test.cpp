@@ -158,3 +158,12 @@ TEST(HealthBars, WhatIsBeingBuiltIsNotShownAsDamaged) {
   unit.build_remaining = 0.9f;
   EXPECT_NE(unit_health_bar(unit, &kind, 0, 0, health_bar_size(1))->fill, damaged);
 }
+
+TEST(HealthBars, NoBarIsLongerThanItsFrame) {
+  UnitDef kind;
+  kind.max_damage = 300;
+  Unit unit;
+  unit.health = 900;  // as a mission may have it
+  const auto bar = unit_health_bar(unit, &kind, 0, 0, health_bar_size(1));
+  EXPECT_LT(bar->inner.right, bar->outer.right);
+}

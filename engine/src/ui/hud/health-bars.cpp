@@ -37,7 +37,8 @@ std::optional<HealthBar> unit_health_bar(const Unit& unit, const UnitDef* defini
                                          const HealthBarSize& size) {
   constexpr u8 background = 0, good = 10, middle = 14, low = 12, unfinished = 15;
   if (unit.health <= 0 || !definition || definition->max_damage <= 0) return std::nullopt;
-  const i32 health = unit.health, most = definition->max_damage, width = size.half_width, height = size.half_height;
+  const i32 most = definition->max_damage, health = std::min<i32>(unit.health, most);  // missions may give more
+  const i32 width = size.half_width, height = size.half_height;
   HealthBar bar;
   bar.outer = {x - width, y - height, x + width, y + height};
   const i32 left = x - width + 1;
