@@ -209,6 +209,15 @@ TEST_P(FingersInAMatch, BuildARowWithAHoldForEach) {
   }
 }
 
+TEST_P(FingersInAMatch, KeepTheirBuilderWhenTheySlipAfterAHoldThatHasBuilt) {
+  run.begin_with(run.commander);
+  tap_build_button("ARMSOLAR");
+  const FramePoint site = run.legal_site_point();
+  run.drag(site, site + FramePoint{24, 0} * run.density, true);
+  EXPECT_EQ(run.builds_of(run.commander, run.type_of("ARMSOLAR")).size(), 1u);
+  EXPECT_TRUE(run.selected(run.commander));
+}
+
 TEST_P(FingersInAMatch, BuildNothingBySwipingOverThePictures) {
   run.begin_with(run.lab);
   if (run.phone) run.open_drawer();

@@ -83,6 +83,8 @@ void drag_began(Runtime& runtime, const Gesture& gesture) {
   const FramePoint start = touch.drag_point = {gesture.start_x, gesture.start_y};
   if (placing(runtime)) {
     touch.drag = FingerDrag::ghost;
+  } else if (touch.hold_placed) {
+    return;  // it has built, and slips as it lifts
   } else if (gesture.role == touch_gestures::DragRole::scroll) {
     touch.drag = FingerDrag::pan;
     touch.hover_point.reset();
