@@ -218,6 +218,38 @@ TEST_P(FingersInAMatch, KeepTheirBuilderWhenTheySlipAfterAHoldThatHasBuilt) {
   EXPECT_TRUE(run.selected(run.commander));
 }
 
+TEST_P(FingersInAMatch, OrderFromAWorksWithTwoThumbsAtOnce) {
+  run.paused() = true;
+  run.begin_with(run.lab);
+  if (run.phone) run.open_drawer();
+  const auto press_both = [&](const char* one, const char* other) {
+    const u64 left = run.put_down(run.gadget_point(run.gadget_named(one).value()));
+    run.step(60);
+    const u64 right = run.put_down(run.gadget_point(run.gadget_named(other).value()));
+    for (const u64 thumb : {left, right}) {
+      run.step(60);
+      run.lift(thumb);
+    }
+  };
+  press_both("ARMPW", "ARMPW");
+  EXPECT_EQ(run.queued_troopers(), 2);
+  press_both("ARMPW", "ARMWAR");
+  EXPECT_EQ(run.queued_troopers(), 3);
+  EXPECT_EQ(queued_build_count(run.match(), run.lab, run.type_of("ARMWAR")), 1);
+}
+
+TEST_P(FingersInAMatch, ChooseABuildingWhileAnotherSendsItsBuilder) {
+  run.paused() = true;
+  run.begin_with(run.commander);
+  const FramePoint ground = run.ground_beside(run.commander, 0, -96);
+  if (run.phone) run.open_drawer();
+  const u64 thumb = run.put_down(run.gadget_point(run.gadget_named("ARMSOLAR").value()));
+  run.tap(ground, 60);
+  run.lift(thumb);
+  EXPECT_EQ(run.queue_of(run.commander).size(), 1u);
+  EXPECT_TRUE(run.armed_building(run.type_of("ARMSOLAR")));
+}
+
 TEST_P(FingersInAMatch, BuildNothingBySwipingOverThePictures) {
   run.begin_with(run.lab);
   if (run.phone) run.open_drawer();

@@ -38,6 +38,7 @@ struct ClaimedFinger {
   FingerClaim claim = FingerClaim::none;
   touch_hud::ControlRect control;
   std::optional<std::size_t> gadget;
+  std::string gadget_name;                // in a match
   std::optional<std::size_t> greyed;      // one that can't be pressed, but tells what it is
   touch_gestures::Recogniser recogniser;  // those of the battlefield share another one
   FramePoint position, landing_point;

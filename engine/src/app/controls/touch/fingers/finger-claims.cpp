@@ -59,7 +59,7 @@ void claim_gadget(Runtime& runtime, ClaimedFinger& finger, bool may_miss) {
     finger.greyed = greyed_build_button(runtime, finger.landing_point);
     return claim_control(finger, {});
   }
-  const std::string& name = hud_gadgets(runtime)[*finger.gadget].common.name;
+  const std::string& name = finger.gadget_name = hud_gadgets(runtime)[*finger.gadget].common.name;
   finger.self_destruct_gadget = name.find("SELFD") != std::string::npos || name.find("DESTRUCT") != std::string::npos;
   finger.build_button = is_build_button(runtime, *finger.gadget);
 }

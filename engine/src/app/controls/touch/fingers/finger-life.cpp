@@ -76,6 +76,15 @@ void send_release(Runtime& runtime, const ClaimedFinger& finger, FramePoint at, 
   send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_UP, at, clicks);
 }
 
+// The fingers share one mouse: another one may have pressed or tapped since. Who uses two thumbs at once means both.
+void press_again_if_lost(Runtime& runtime, const ClaimedFinger& finger, FramePoint at) {
+  const auto& gadgets = hud_gadgets(runtime);
+  if (hud_page(runtime).pressed == finger.gadget || dialog_takes_input(runtime) || *finger.gadget >= gadgets.size() ||
+      gadgets[*finger.gadget].common.name != finger.gadget_name)
+    return;
+  send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, at);
+}
+
 // The button goes up, and nothing comes of it.
 void cancel_hud_press(Runtime& runtime, const ClaimedFinger& finger) {
   hud_page(runtime).pressed.reset();
@@ -92,6 +101,7 @@ void hud_release(Runtime& runtime, const ClaimedFinger& finger, bool cancelled, 
   if (cancelled || finger.held || !at || swipes(runtime, finger)) return cancel_hud_press(runtime, finger);
 
   const OrderCommand before = armed_command(runtime);
+  if (finger.gadget) press_again_if_lost(runtime, finger, *at);
   send_release(runtime, finger, *at, tap_clicks(runtime, finger, now_ns));
   if (finger.build_button) use_latch(runtime, ActionClass::build_button);
   // What was armed in a sheet needs the battlefield next.
