@@ -56,6 +56,14 @@ touch_hud::Point middle_of(const std::vector<ui::gui_layout::Gadget>& layout, st
   return touch_hud::middle({gadget->common.xpos, gadget->common.ypos, gadget->common.width, gadget->common.height});
 }
 
+// Of the dialog on top.
+FramePoint dialog_button(Runtime& runtime, std::string_view name) {
+  const auto& dialog = *ui::frontend_dialogs::dialog_top();
+  const auto& panel = dialog.root().common;
+  const touch_hud::Point at = middle_of(dialog.resources.layout, name);
+  return frame_point({panel.xpos + at.x, panel.ypos + at.y}) * static_cast<f32>(match_dialog_scale(runtime, dialog));
+}
+
 const auto screens = testing::Values(std::pair{1180, 820}, std::pair{844, 390});
 
 }  // namespace
@@ -339,13 +347,22 @@ TEST_P(FingersInAMatch, OpenAndCloseTheMenu) {
   }
   const auto& dialog = *ui::frontend_dialogs::dialog_top();
   EXPECT_GE(dialog.root().common.xpos * match_dialog_scale(runtime), runtime.layout.insets.left);
-  const touch_hud::Point ok = middle_of(dialog.resources.layout, "OK");
-  const FramePoint at = frame_point({dialog.root().common.xpos + ok.x, dialog.root().common.ypos + ok.y}) *
-                        static_cast<f32>(match_dialog_scale(runtime));
+  const FramePoint at = dialog_button(runtime, "OK");
   run.drag({at.x - 14, at.y}, {at.x + 14, at.y});
   EXPECT_TRUE(match_menu_shown(runtime)) << "a swipe over the button";
   run.tap(at);
   EXPECT_FALSE(match_menu_shown(runtime));
+}
+
+TEST_P(FingersInAMatch, ReachTheMenuThatHasComeOverTheirRing) {
+  run.begin_with(run.troopers[0]);
+  run.hold_release(run.ground_beside(run.troopers[0], 0, -96));
+  ASSERT_TRUE(run.hud().radial_open);
+  show_match_pause_menu(runtime);  // as when another app was in front
+  run.step();
+  run.tap(dialog_button(runtime, "OK"));
+  EXPECT_FALSE(match_menu_shown(runtime));
+  EXPECT_EQ(queue_text(run.queue_of(run.troopers[0])), "[]");
 }
 
 TEST_P(FingersInAMatch, MissTheMenuBelowTheSettings) {
