@@ -250,6 +250,21 @@ TEST_P(FingersInAMatch, ChooseABuildingWhileAnotherSendsItsBuilder) {
   EXPECT_TRUE(run.armed_building(run.type_of("ARMSOLAR")));
 }
 
+TEST_P(FingersInAMatch, OrderFromAWorksWhileAnotherDrawsABox) {
+  run.paused() = true;
+  run.begin_with(run.lab);
+  const FramePoint ground = run.ground_beside(run.lab, 0, -96);
+  if (run.phone) run.open_drawer();
+  const u64 finger = run.begin_drag(ground, ground + FramePoint{60, 0} * run.density, true);
+  ASSERT_TRUE(run.drawing_box());
+  run.tap(run.gadget_point(run.gadget_named("ARMPW").value()));
+  run.lift(finger);
+  run.step();
+  EXPECT_EQ(run.queued_troopers(), 1);
+  EXPECT_FALSE(run.drawing_box());
+  EXPECT_TRUE(run.selected(run.lab));
+}
+
 TEST_P(FingersInAMatch, BuildNothingBySwipingOverThePictures) {
   run.begin_with(run.lab);
   if (run.phone) run.open_drawer();

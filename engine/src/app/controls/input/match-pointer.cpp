@@ -275,6 +275,9 @@ bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
   drop_idle_command(runtime);
   if (follow_match_right_drag(runtime, event)) return true;
   LeftDrag& drag = pointer_state(runtime).left;
+  // Another finger may still draw a band, which this press ends.
+  if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN && pointer.button == SDL_BUTTON_LEFT)
+    drag.active = pointer_state(runtime).left_pressed = false;
   if (match_menu_shown(runtime) || outcome_title_shown(runtime)) {
     drag.active = false;
     return true;
