@@ -19,6 +19,7 @@
 #include "app/match/placing/build-tool.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/key-bindings.h"
+#include "app/match/view/match-entry.h"
 #include "app/match/view/match-pictures.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
@@ -28,6 +29,7 @@
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "base/measures.h"
@@ -305,6 +307,22 @@ TEST_F(PluggedDeck, APressWhoseReleaseWasLostKeepsNoOtherFromClicking) {
     run.press(PadButton::south);
     EXPECT_TRUE(run.selected({run.troopers[0]}, {run.commander})) << other_pad_used;
   }
+}
+
+TEST_F(PluggedDeck, AStickAndATriggerThatWereLetGoWhileABattleWasLoadingRestInIt) {
+  run.deck.set_stick(Side::left, {1, 0});
+  run.down(PadButton::r2);
+  run.deck.let_go();
+  SDL_PumpEvents();
+  SDL_FlushEvents(SDL_EVENT_FIRST, SDL_EVENT_LAST);
+  leave_match(run.runtime);
+  load(run.runtime, Screen::main_menu);
+  start_benchmark_skirmish(run.runtime);
+  run.step();
+  const MapPoint before = run.camera();
+  run.step(100, 5);
+  EXPECT_EQ(run.camera(), before);
+  EXPECT_EQ(pad_state(run.runtime).mouse.left_held, 0) << "no other button would click";
 }
 
 TEST_F(PluggedDeck, OnlyALongHoldDestroysAUnit) {

@@ -281,6 +281,7 @@ void touch_match_started(Runtime& runtime) {
   if (!touch_controls_active(runtime) && !pad_used(runtime)) return;
   TouchState& touch = touch_state(runtime);
   touch_screen_changed(runtime);
+  pad_screen_changed(runtime);  // while it was loading, nobody heard of sticks and triggers
   touch.hud.latches.clear();
   touch.hud.group_known = {};
   touch.hud.tip = {};
