@@ -365,6 +365,21 @@ TEST_P(FingersInAMatch, ReachTheMenuThatHasComeOverTheirRing) {
   EXPECT_EQ(queue_text(run.queue_of(run.troopers[0])), "[]");
 }
 
+TEST_P(FingersInAMatch, PressNothingInAMenuThatOpensUnderThem) {
+  if (!run.phone) return;
+  show_match_pause_menu(runtime);
+  run.step();
+  const FramePoint exit = dialog_button(runtime, "EXIT");
+  resume_match_pause(runtime);
+  run.step();
+  const u64 finger = run.put_down(exit);
+  run.step(60);
+  show_match_pause_menu(runtime);
+  run.step(60);
+  run.lift(finger);
+  EXPECT_EQ(runtime.menus.get()->level, MatchMenuLevel::pause);
+}
+
 TEST_P(FingersInAMatch, MissTheMenuBelowTheSettings) {
   request_engine_settings(runtime);
   run.step(16, 3);

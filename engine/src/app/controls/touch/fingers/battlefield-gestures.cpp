@@ -52,6 +52,7 @@ bool repeats_building(Runtime& runtime, FramePoint at) {
 }
 
 void battlefield_tap(Runtime& runtime, FramePoint at, u8 clicks) {
+  if (dialog_takes_input(runtime)) return;  // it has come since the finger landed
   // What is written stays until it is sent.
   if (chat_open(runtime) && runtime.chat.get()->text.empty()) return close_chat_line(runtime);
   if (unit_info_open(runtime) && !unit_info_covers(runtime, at.x, at.y)) return press_unit_info_done(runtime);
@@ -62,7 +63,7 @@ void battlefield_tap(Runtime& runtime, FramePoint at, u8 clicks) {
   refresh_pointer_modifiers(runtime);
   const bool orders = click_gives_orders(runtime);
   // A finger has no right button: where that gives the orders, a tap does so in its place.
-  if (orders && right_click_interface(runtime) && !command_armed(runtime) && !match_menu_shown(runtime)) {
+  if (orders && right_click_interface(runtime) && !command_armed(runtime)) {
     handle_match_right_press(runtime, at.x, at.y, {}, {});
   } else {
     send_click(runtime, at, clicks);
