@@ -1,6 +1,9 @@
 // Fingers choose what is built, and where.
 #include "app/match/battle-panels/status-line.h"
+#include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/match-clock.h"
+#include "app/match/view/match-entry.h"
+#include "app/screens/frontend/screen-loading.h"
 #include "data/legacy-defs.h"
 #include "finger-game.h"
 #include "sim/match-runtime/combat/health.h"
@@ -401,6 +404,18 @@ TEST_P(FingersInAMatch, ReadWhatABuildingIsForAsLongAsTheyHoldIt) {
   run.lift(finger);
   run.step(16, 2);
   EXPECT_EQ(run.hud().tip.text, "");
+}
+
+TEST_P(FingersInAMatch, MayRestOnAPictureThatIsNotAvailableWhenTheMatchEnds) {
+  run.begin_with(run.commander);
+  if (run.phone) run.open_drawer();
+  const std::size_t picture = run.gadget_named("ARMSOLAR").value();
+  grey_match_gadget(hud_page(runtime), picture, true);
+  run.put_down(run.gadget_point(picture));
+  leave_match(runtime);
+  load(runtime, Screen::main_menu);
+  run.step(100, 5);
+  EXPECT_EQ(runtime.state.screen, Screen::main_menu);
 }
 
 TEST_P(FingersInAMatch, LearnWhatABuildButtonBuilds) {

@@ -264,7 +264,8 @@ void finger_gestures(Runtime& runtime, std::size_t slot, const touch_gestures::G
     if (!finger) return;
     if (finger->claim == FingerClaim::radar) radar_gesture(runtime, *finger, gesture);
     if (gesture.kind != GestureKind::hold || finger->held) continue;
-    if (finger->greyed) tell_what_is_built(runtime, *finger->greyed, rounded(finger->landing_point), now_ns);
+    if (finger->greyed && *finger->greyed < hud_gadgets(runtime).size())
+      tell_what_is_built(runtime, *finger->greyed, rounded(finger->landing_point), now_ns);
     if (finger->claim == FingerClaim::gadget && finger->pressed && !finger->travelled) {
       hud_hold(runtime, *finger, now_ns);
     } else if (finger->claim == FingerClaim::frontend) {
