@@ -390,6 +390,19 @@ TEST_P(FingersInAMatch, ThatNobodySawLiftedAreForgottenWithTheFocus) {
   EXPECT_NE(queue_text(run.queue_of(run.troopers[0])), "[]");
 }
 
+TEST_P(FingersInAMatch, DrawNoBoxAcrossTheScreenThatTurnsBelowThem) {
+  run.begin_with(run.troopers[0]);
+  const FramePoint ground = run.ground_beside(run.troopers[0], 0, -96);
+  const u64 finger = run.put_down(ground);
+  run.step(100, 4);
+  SDL_Event turned{};
+  turned.type = SDL_EVENT_WINDOW_PIXEL_SIZE_CHANGED;
+  run.dispatch(turned);
+  run.move(finger, ground + FramePoint{0, -40});
+  run.lift(finger);
+  EXPECT_TRUE(run.selected(run.troopers[0]));
+}
+
 // With nobody selected a finger finds a small unit from further off.
 TEST_P(FingersInAMatch, SendUnitsBesideOthersOfTheirPlayer) {
   run.paused() = true;

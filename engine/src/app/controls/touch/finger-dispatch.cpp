@@ -227,6 +227,7 @@ bool take_touch_event(Runtime& runtime, const SDL_Event& event, bool& running) {
     case SDL_EVENT_FINGER_CANCELED:
       return take_finger(runtime, event, FingerPhase::cancel, running);
     case SDL_EVENT_WINDOW_FOCUS_LOST:
+    case SDL_EVENT_WINDOW_PIXEL_SIZE_CHANGED:  // they would seem to leap
       take_back_fingers(runtime);
       return false;
     case SDL_EVENT_MOUSE_MOTION:
