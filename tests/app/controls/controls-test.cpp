@@ -24,6 +24,7 @@
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/pointer.h"
+#include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/program/frame.h"
 #include "app/screens/campaign/endgame.h"
@@ -323,6 +324,20 @@ TEST_F(PluggedDeck, AStickAndATriggerThatWereLetGoWhileABattleWasLoadingRestInIt
   run.step(100, 5);
   EXPECT_EQ(run.camera(), before);
   EXPECT_EQ(pad_state(run.runtime).mouse.left_held, 0) << "no other button would click";
+}
+
+TEST_F(PluggedDeck, APressOnTheRadarWhoseReleaseWasLostLetsGoOfTheView) {
+  run.runtime.view->interface_mode = 1;  // where the left button pulls it along
+  const touch_hud::Rect radar = run.runtime.radar.get()->canvas;
+  pad_access::place_pointer(run.runtime, centre_of(radar));
+  run.down(PadButton::south);
+  run.deck.set(PadButton::south, false);
+  SDL_PumpEvents();
+  SDL_FlushEvents(SDL_EVENT_FIRST, SDL_EVENT_LAST);
+  run.step();
+  const MapPoint before = run.camera();
+  run.send_mouse(SDL_EVENT_MOUSE_MOTION, frame_point({radar.x + 10, radar.y + 10}));
+  EXPECT_EQ(run.camera(), before);
 }
 
 TEST_F(PluggedDeck, AStickThatMovesTheMapWhenAMenuOpensStepsThroughItOnlyWhenItIsPushedAnew) {

@@ -1,21 +1,17 @@
 #include "app/controls/pad/pad-buttons.h"
 
+#include "app/controls/input/match-pointer.h"
 #include "app/controls/pad/open-pads.h"
 #include "app/controls/pad/pad-actions.h"
 #include "app/controls/pad/pad-rings.h"
-#include "app/controls/touch/fingers/battlefield-gestures.h"
 #include "app/controls/touch/fingers/select-sheet.h"
 #include "app/controls/touch/hud-refresh.h"
 #include "app/core/runtime/runtime.h"
-#include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/placing/build-tool.h"
 #include "app/match/view/camera-and-modifiers.h"
-#include "app/match/view/pointer/match-pointer-state.h"
-#include "app/match/view/pointer/right-press.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/settings/apply-settings.h"
-#include "view/world-view.h"
 
 namespace zq::app::pad_access {
 namespace {
@@ -127,10 +123,7 @@ void hold(Runtime& runtime, PadButton button, Binding binding) {
 }
 
 void abandon_mouse_press(Runtime& runtime) {
-  touch_dispatch_access::abandon_match_drag(runtime.view.get(), pointer_state(runtime));
-  cancel_match_right_drag(runtime);
-  runtime.view->key_state &= static_cast<u8>(~held_right);
-  hud_page(runtime).pressed.reset();
+  drop_match_presses(runtime);
   frontend_view(runtime).selected_gadget = FrontendView::none;
 }
 
