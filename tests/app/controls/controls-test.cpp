@@ -662,6 +662,34 @@ TEST_F(PluggedDeck, AShortPressWhileTheStickStillMovesMeansWhatWasUnderThePointe
   }
 }
 
+TEST_F(PluggedDeck, AShortPressOfTheOtherTriggerPullsNoMapButOrdersWhereItDoesSo) {
+  run.pad = &run.xbox;
+  run.xbox.attach();
+  run.step(16, 3);
+  run.begin_with(run.commander);
+  run.runtime.view->interface_mode = 1;
+  pad_access::place_pointer(run.runtime, run.ground_beside(run.commander, 96, 0));
+  run.xbox.set_stick(Side::right, {0, -1});
+  run.down(PadButton::l2);
+  run.step(16, 6);
+  run.up(PadButton::l2);
+  EXPECT_EQ(run.queue_of(run.commander).size(), 1u);
+}
+
+TEST_F(PluggedDeck, AMapThatIsPulledLongIsNoClickThoughTheOtherTriggerGoesDownMeanwhile) {
+  run.pad = &run.xbox;
+  run.xbox.attach();
+  run.step(16, 3);
+  run.begin_with(run.commander);
+  pad_access::place_pointer(run.runtime, run.ground_beside(run.commander, 96, 0));
+  run.down(PadButton::l2);
+  run.xbox.set_stick(Side::right, {0, -1});
+  run.step(16, 30);
+  run.down(PadButton::r2);
+  run.up(PadButton::l2);
+  EXPECT_TRUE(run.selected(run.commander));
+}
+
 TEST_F(PluggedDeck, ThePointerOfABattleIsGoneInItsMenu) {
   pad_access::place_pointer(run.runtime, run.ground_beside(run.commander, 96, 0));
   run.step();

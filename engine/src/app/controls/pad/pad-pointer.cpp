@@ -96,8 +96,8 @@ void press_mouse(Runtime& runtime, bool primary) {
   send_motion(runtime);
   const bool on_field = in_match(runtime) && !hud_page(runtime).hovered && touch::on_open_battlefield(runtime, at);
   const bool on_build_button = pointer_on_build_button(runtime);
-  if (primary) {
-    state.mouse.enemy = 0;
+  if (primary) state.mouse.enemy = 0;
+  if (state.mouse.left_held + state.mouse.right_held == 1) {
     state.mouse.pressed_ms = now_ms(runtime);
     state.mouse.stick_moved =
         stick_is_pointer(runtime) && stick_deflection(stick(state, engine_settings(runtime), Side::right)) > 0;
@@ -127,11 +127,11 @@ void release_attack(Runtime& runtime, u16 enemy) {
   use_latch(runtime, ActionClass::order);
 }
 
-// It means what was under the pointer then, and no box.
+// It means what was under the pointer then, and neither draws a box nor pulls the map.
 bool short_press_on_the_way(Runtime& runtime) {
   constexpr u64 longest = 200;
   const PadMouse& mouse = pad_state(runtime).mouse;
-  return pointer_state(runtime).left.active && mouse.stick_moved && now_ms(runtime) < mouse.pressed_ms + longest;
+  return mouse.stick_moved && now_ms(runtime) < mouse.pressed_ms + longest;
 }
 
 // Between two buildings of a row the button for QUEUE is let go, as it is also one for other things.
@@ -142,7 +142,8 @@ void keep_building_in_hand(Runtime& runtime) {
 
 void release_left(Runtime& runtime, PadMouse mouse) {
   const FramePoint at = sync_pointer(runtime);
-  const bool in_battle = in_match(runtime), clicks = in_battle && short_press_on_the_way(runtime),
+  const bool in_battle = in_match(runtime),
+             clicks = in_battle && pointer_state(runtime).left.active && short_press_on_the_way(runtime),
              boxes = in_battle && !clicks && !match_drag_is_click(runtime);
   if (in_battle && !boxes && mouse.enemy) return release_attack(runtime, mouse.enemy);
   if (boxes) mouse.left_uses = touch::box_gives_orders(runtime) ? ActionClass::order : ActionClass::selection;
@@ -160,8 +161,15 @@ void release_left(Runtime& runtime, PadMouse mouse) {
 void release_mouse(Runtime& runtime, bool primary) {
   const PadMouse mouse = pad_state(runtime).mouse;
   if (primary) return release_left(runtime, mouse);
-  sync_pointer(runtime);
+  const FramePoint at = sync_pointer(runtime);
+  RightDrag& drag = pointer_state(runtime).right;
+  const bool clicks = drag.active && short_press_on_the_way(runtime);
+  if (clicks) {
+    drag.panning = false;
+    place_pointer(runtime, {drag.x, drag.y});
+  }
   send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_UP, SDL_BUTTON_RIGHT, 1);
+  if (clicks) place_pointer(runtime, at);
   if (!mouse.right_on_build_button || !in_match(runtime)) return;
   play_haptic(runtime, Haptic::armed);
   use_latch(runtime, ActionClass::build_button);

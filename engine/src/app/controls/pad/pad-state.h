@@ -40,7 +40,7 @@ struct HeldButton {
 struct PadMouse {
   u8 left_held = 0, right_held = 0;  // by so many buttons
   u8 click_count = 1;
-  u64 pressed_ms = 0;                               // the left one
+  u64 pressed_ms = 0;                               // the first that is down
   bool stick_moved = false;                         // then: many press before their thumb is at rest
   std::optional<touch_hud::ActionClass> left_uses;  // the latch that its click will have served
   u16 enemy = 0;                                    // whom its click will attack, wherever he is by then
