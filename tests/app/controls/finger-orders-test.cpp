@@ -342,6 +342,22 @@ TEST_P(FingersInAMatch, ChooseInTheResourcePanelWhoseViewTheyWatch) {
   EXPECT_EQ(world.viewing_player, 1);
 }
 
+TEST_P(FingersInAMatch, LetGoOfTheResourcePanelWhenTheyBecomeTwo) {
+  data::mod_profile::ModProfile profile;
+  profile.ui.resource_panel.on = true;
+  runtime.options.mod_profile = std::make_shared<data::mod_profile::ModProfile>(profile);
+  load_profile_layers(runtime);
+  runtime.shared_cameras.make().shown[1] = true;
+  render_match_surface(runtime);
+  const auto& panel = runtime.resource_panel.make();
+  const FramePoint at = frame_point(source_to_canvas(runtime.layout, panel.x + 60, panel.y + 5));
+  const u64 first = run.begin_drag(at, at + FramePoint{40, 10}, true);
+  EXPECT_EQ(panel.dragging, !run.phone);
+  const u64 second = run.put_down(at + FramePoint{100, 80});
+  for (const u64 finger : {first, second}) run.lift(finger);
+  EXPECT_FALSE(panel.dragging);
+}
+
 TEST_P(FingersInAMatch, PressTheButtonsThatLieOverTheResourcePanel) {
   data::mod_profile::ModProfile profile;
   profile.ui.resource_panel.on = true;

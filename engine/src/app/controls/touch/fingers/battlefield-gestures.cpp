@@ -3,6 +3,7 @@
 #include <SDL3/SDL.h>
 
 #include "app/controls/input/match-hotkeys.h"
+#include "app/controls/input/match-pointer.h"
 #include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/fingers/placement-ghost.h"
@@ -114,8 +115,7 @@ void drag_ended(Runtime& runtime, FramePoint at) {
 
 void cancel_drags(Runtime& runtime) {
   TouchState& touch = touch_state(runtime);
-  if (std::exchange(touch.drag, FingerDrag::none) == FingerDrag::box)
-    abandon_match_drag(runtime.view.get(), pointer_state(runtime));
+  if (std::exchange(touch.drag, FingerDrag::none) == FingerDrag::box) drop_match_presses(runtime);
   touch.auto_scrolling = false;
 }
 
