@@ -690,6 +690,41 @@ TEST_F(PluggedDeck, AMapThatIsPulledLongIsNoClickThoughTheOtherTriggerGoesDownMe
   EXPECT_TRUE(run.selected(run.commander));
 }
 
+TEST_F(PluggedDeck, AClickIsOverWhenAnotherButtonSelectsOrMovesTheView) {
+  set_unit_squad(run.match(), run.commander, 2);
+  for (const auto& others :
+       {std::vector{PadButton::dpad_up}, {PadButton::l3}, {PadButton::l5, PadButton::dpad_right}}) {
+    run.begin_with(run.troopers[0]);
+    stop_orders(run.match(), run.troopers[0]);
+    stop_orders(run.match(), run.commander);
+    pad_access::place_pointer(run.runtime, run.ground_beside(run.troopers[0], 0, -96));
+    const auto there = match_world_point(run.runtime, run.pointer().x, run.pointer().y);
+    run.down(PadButton::r2);
+    for (const PadButton other : others) run.down(other);
+    for (const PadButton other : others) run.up(other);
+    run.up(PadButton::r2);
+    const Queue orders = run.queue_of(run.troopers[0]);
+    ASSERT_EQ(orders.size(), 1u);
+    EXPECT_TRUE(there && same_place(orders[0].point, *there));
+    EXPECT_TRUE(run.queue_of(run.commander).empty());
+  }
+}
+
+TEST_F(PluggedDeck, AZoomAtItsBeginningLeavesABandAsItIs) {
+  run.pad = &run.xbox;
+  run.xbox.attach();
+  run.step(16, 3);
+  run.begin_with(run.commander);
+  run.look_at_units({run.commander, run.troopers[0]});
+  pad_access::place_pointer(run.runtime, run.unit_point(run.troopers[0]) - FramePoint{40, 40});
+  run.down(PadButton::r2);
+  run.tap(PadButton::dpad_down);
+  run.step(100, 3);
+  pad_access::place_pointer(run.runtime, run.unit_point(run.troopers[0]) + FramePoint{40, 40});
+  run.up(PadButton::r2);
+  EXPECT_TRUE(run.selected({run.troopers[0]}, {run.commander}));
+}
+
 TEST_F(PluggedDeck, ThePointerOfABattleIsGoneInItsMenu) {
   pad_access::place_pointer(run.runtime, run.ground_beside(run.commander, 96, 0));
   run.step();

@@ -3,6 +3,7 @@
 #include "app/controls/input/match-pointer.h"
 #include "app/controls/pad/open-pads.h"
 #include "app/controls/pad/pad-actions.h"
+#include "app/controls/pad/pad-pointer.h"
 #include "app/controls/pad/pad-rings.h"
 #include "app/controls/touch/fingers/select-sheet.h"
 #include "app/controls/touch/hud-refresh.h"
@@ -58,6 +59,16 @@ void hold_latch_for_click(Runtime& runtime, PadButton clicked) {
   }
 }
 
+// A click counts with the selection and the view that were there at its press. QUEUE and ADD may come a moment late, B
+// takes it back, and who zooms out may begin a band.
+void finish_click_before(Runtime& runtime, Action action) {
+  if (action < Action::centre || action == Action::clear || action == Action::zoom_in || action == Action::zoom_out ||
+      !match_click_under_way(runtime))
+    return;
+  const PadMouse& mouse = pad_state(runtime).mouse;
+  if (mouse.left_held || mouse.right_held) pointer_button(runtime, mouse.left_held != 0, false);
+}
+
 void press(Runtime& runtime, PadButton button) {
   PadState& state = pad_state(runtime);
   hold_latch_for_click(runtime, button);
@@ -78,6 +89,7 @@ void press(Runtime& runtime, PadButton button) {
     held.binding = {Action::menu_confirm};  // it asks for any button
   if (held.binding.action == Action::menu_confirm && confirms_by_click(runtime)) held.binding = {Action::click};
   held.tap_binding = tap_binding_for(map_context(runtime), before, button);
+  finish_click_before(runtime, held.binding.action);
   if (held.binding.on_hold || held.binding.action == Action::group) return held.hold.press(now_ms(runtime));
   if (held.binding.action == Action::follow && stick_is_pointer(runtime)) {
     held.stick_deferred = true;
