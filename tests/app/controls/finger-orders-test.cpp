@@ -14,6 +14,7 @@
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
+#include "app/match/view/suspended-input.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/screens/settings/settings-state.h"
 #include "checks/frames/frame-comparison.h"
@@ -289,6 +290,15 @@ TEST_P(FingersInAMatch, GiveOrdersOfTheRingToTheUnitThatTheyHeld) {
   sim::match_runtime::OrderRecordView order[1];
   ASSERT_EQ(queue_records(run.match(), guard, false, order), 1u);
   EXPECT_EQ(order[0].target.index, walker);
+}
+
+TEST_P(FingersInAMatch, GiveNoOrdersWhileAGameIsWaitingForItsConnection) {
+  run.begin_with(run.troopers[0]);
+  run.hold_release(run.ground_beside(run.troopers[0], 0, -96));
+  ASSERT_TRUE(run.hud().radial_open);
+  runtime.extension.state = [](void*, const Runtime&) { return network_match | input_suspended; };
+  run.tap(centre_of(run.hud().radial.slot_of(touch_hud::radial_item(touch_hud::Order::move))->rect));
+  EXPECT_EQ(queue_text(run.queue_of(run.troopers[0])), "[]");
 }
 
 TEST_P(FingersInAMatch, AreAskedForTheTargetOfAnAttackOnBareGround) {

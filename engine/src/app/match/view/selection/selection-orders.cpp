@@ -9,6 +9,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/reclaim-point.h"
 #include "app/match/view/selection/order-trace.h"
+#include "app/match/view/suspended-input.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/match.h"
@@ -55,7 +56,7 @@ std::string name_of(u8 kind, UnitRef target) {
 
 std::string issue_selection_orders(Runtime& runtime, OrderCommand command, u16 target,
                                    const std::optional<FixedVec3>& ground, bool queued) {
-  if (!runtime.match || (current_extension_state(runtime) & watching_only) != 0) return {};
+  if (!runtime.match || (current_extension_state(runtime) & (watching_only | input_suspended)) != 0) return {};
   Match& match = *runtime.match;
   World& world = match.world;
   namespace input = sim::gameplay_input;
