@@ -346,10 +346,16 @@ TEST_P(FingersInAMatch, ChooseInTheResourcePanelWhoseViewTheyWatch) {
   World& world = run.match().world;
   world.setups[world.local_player].options |= setup_option::watching;
   render_match_surface(runtime);
-  const auto& panel = runtime.resource_panel.make();
+  auto& panel = runtime.resource_panel.make();
   const auto enemys_row = source_to_canvas(runtime.layout, panel.x + 130, panel.y + 25);
-  run.double_tap(frame_point(enemys_row));
-  EXPECT_EQ(world.viewing_player, 1);
+  for (const i32 right_button_orders : {0, 1}) {
+    runtime.view->interface_mode = right_button_orders;
+    world.viewing_player = world.local_player;
+    panel = {.x = panel.x, .y = panel.y};
+    run.step(1000);
+    run.double_tap(frame_point(enemys_row));
+    EXPECT_EQ(world.viewing_player, 1) << right_button_orders;
+  }
 }
 
 TEST_P(FingersInAMatch, LetGoOfTheResourcePanelWhenTheyBecomeTwo) {

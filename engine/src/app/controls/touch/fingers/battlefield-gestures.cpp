@@ -62,7 +62,7 @@ void battlefield_tap(Runtime& runtime, FramePoint at, u8 clicks) {
   if (repeats_building(runtime, at)) return;
   at = fat_finger_point(runtime, at);
   refresh_pointer_modifiers(runtime);
-  const bool orders = click_gives_orders(runtime);
+  const bool orders = click_gives_orders(runtime) && !selected_local_ids(runtime).empty();
   // A finger has no right button: where that gives the orders, a tap does so in its place.
   if (orders && right_click_interface(runtime) && !command_armed(runtime)) {
     handle_match_right_press(runtime, at.x, at.y, {}, {});
