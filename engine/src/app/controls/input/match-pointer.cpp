@@ -250,6 +250,51 @@ void release_left(Runtime& runtime, const PointerEvent& pointer) {
   trace_match_click(runtime);
 }
 
+void follow_pointer(Runtime& runtime, const SDL_Event& event, const PointerEvent& pointer) {
+  record_pointer_event(runtime, event);
+  drop_idle_command(runtime);
+  if (follow_match_right_drag(runtime, event)) return;
+  LeftDrag& drag = pointer_state(runtime).left;
+  // Another finger may still draw a band, which this press ends.
+  if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN && pointer.button == SDL_BUTTON_LEFT)
+    drag.active = pointer_state(runtime).left_pressed = false;
+  if (match_menu_shown(runtime) || outcome_title_shown(runtime)) {
+    drag.active = false;
+    return;
+  }
+  if (commander_placement_pointer(runtime, event, pointer.x, pointer.y)) return;
+  if (follow_radar_press(runtime, event, pointer)) return;
+  if (follow_pointer_modes(runtime, event, pointer)) {
+    if (event.type == SDL_EVENT_MOUSE_BUTTON_UP && pointer.button == SDL_BUTTON_LEFT) drag.active = false;
+    return;
+  }
+  update_match_pointer(runtime, pointer.x, pointer.y);
+  build_tool_motion(runtime, pointer.x, pointer.y);
+  hover_match_hud(runtime, pointer.x, pointer.y);
+  trace_match_hover(runtime, pointer.x, pointer.y);
+  if (press_panel(runtime, event, pointer)) return;
+  if (hud_page(runtime).pressed && press_hud(runtime, event, pointer)) return;  // wherever it comes up
+  if (resource_panel_pointer(runtime, event, pointer.x, pointer.y)) return;
+  if (megamap_pointer(runtime, event, pointer.x, pointer.y)) return;
+  if (!drag.active && whiteboard_pointer(runtime, event, pointer.x, pointer.y)) return;
+  if (order_drag_pointer(runtime, event, pointer.x, pointer.y)) return;
+  if (!drag.active && press_hud(runtime, event, pointer)) return;
+  switch (event.type) {
+    case SDL_EVENT_MOUSE_BUTTON_DOWN:
+      press(runtime, pointer);
+      break;
+    case SDL_EVENT_MOUSE_MOTION:
+      track_match_drag(runtime);
+      break;
+    case SDL_EVENT_MOUSE_BUTTON_UP:
+      if (pointer.button == SDL_BUTTON_LEFT && std::exchange(pointer_state(runtime).left_pressed, false))
+        release_left(runtime, pointer);
+      break;
+    default:
+      break;
+  }
+}
+
 }  // namespace
 
 bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
@@ -266,53 +311,10 @@ bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
       (event.type == SDL_EVENT_MOUSE_MOTION ? event.motion.which : event.button.which) != SDL_TOUCH_MOUSEID;
   update_pointer(runtime, pointer.x, pointer.y);
   if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN && main_button(pointer.button)) note_press(runtime, event.button);
-  PressNote& noted = pointer_state(runtime).press;
-  const bool release = event.type == SDL_EVENT_MOUSE_BUTTON_UP && pointer.button == noted.button;
-  std::optional<base::ScopedValue<PressNote>> until_done;
-  if (release) until_done.emplace(noted, std::exchange(noted, {}));
+  const bool release = event.type == SDL_EVENT_MOUSE_BUTTON_UP && pointer.button == pointer_state(runtime).press.button;
   const base::ScopedValue modifiers{runtime.state.event_modifiers, modifiers_for(runtime, release)};
-  record_pointer_event(runtime, event);
-  drop_idle_command(runtime);
-  if (follow_match_right_drag(runtime, event)) return true;
-  LeftDrag& drag = pointer_state(runtime).left;
-  // Another finger may still draw a band, which this press ends.
-  if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN && pointer.button == SDL_BUTTON_LEFT)
-    drag.active = pointer_state(runtime).left_pressed = false;
-  if (match_menu_shown(runtime) || outcome_title_shown(runtime)) {
-    drag.active = false;
-    return true;
-  }
-  if (commander_placement_pointer(runtime, event, pointer.x, pointer.y)) return true;
-  if (follow_radar_press(runtime, event, pointer)) return true;
-  if (follow_pointer_modes(runtime, event, pointer)) {
-    if (event.type == SDL_EVENT_MOUSE_BUTTON_UP && pointer.button == SDL_BUTTON_LEFT) drag.active = false;
-    return true;
-  }
-  update_match_pointer(runtime, pointer.x, pointer.y);
-  build_tool_motion(runtime, pointer.x, pointer.y);
-  hover_match_hud(runtime, pointer.x, pointer.y);
-  trace_match_hover(runtime, pointer.x, pointer.y);
-  if (press_panel(runtime, event, pointer)) return true;
-  if (hud_page(runtime).pressed && press_hud(runtime, event, pointer)) return true;  // wherever it comes up
-  if (resource_panel_pointer(runtime, event, pointer.x, pointer.y)) return true;
-  if (megamap_pointer(runtime, event, pointer.x, pointer.y)) return true;
-  if (!drag.active && whiteboard_pointer(runtime, event, pointer.x, pointer.y)) return true;
-  if (order_drag_pointer(runtime, event, pointer.x, pointer.y)) return true;
-  if (!drag.active && press_hud(runtime, event, pointer)) return true;
-  switch (event.type) {
-    case SDL_EVENT_MOUSE_BUTTON_DOWN:
-      press(runtime, pointer);
-      break;
-    case SDL_EVENT_MOUSE_MOTION:
-      track_match_drag(runtime);
-      break;
-    case SDL_EVENT_MOUSE_BUTTON_UP:
-      if (pointer.button == SDL_BUTTON_LEFT && std::exchange(pointer_state(runtime).left_pressed, false))
-        release_left(runtime, pointer);
-      break;
-    default:
-      break;
-  }
+  follow_pointer(runtime, event, pointer);
+  if (release) pointer_state(runtime).press = {};
   return true;
 }
 
