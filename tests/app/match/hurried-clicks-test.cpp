@@ -179,6 +179,22 @@ TEST_F(HurriedClicks, AreTakenBackWithTheirCommand) {
   }
 }
 
+TEST_F(HurriedClicks, AndBandsAreTakenBackWithTheirCommandByEscape) {
+  for (const char* command : {"ATTACK", "REPAIR", "RECLAIM"}) {
+    select_commander();
+    ASSERT_TRUE(arm_match_command(*runtime, command, false));
+    const MapPoint at = on_canvas(world().units[trooper]), end{at.x + 40, at.y + 40};
+    press({at.x - 40, at.y - 40}, left);
+    put(SDL_EVENT_MOUSE_MOTION, end);
+    tap(SDLK_ESCAPE);
+    let_go(end, left);
+    take_all();
+    EXPECT_FALSE(command_armed(*runtime)) << command;
+    EXPECT_EQ(selected_local_ids(*runtime), std::vector<u16>{commander}) << command;
+    EXPECT_EQ(order_of(commander), 0) << command;
+  }
+}
+
 TEST_F(HurriedClicks, LeaveBandsAsTheyAre) {
   select_commander();
   const MapPoint at = on_canvas(world().units[trooper]), corner{at.x - 40, at.y - 40}, end{at.x + 40, at.y + 40};

@@ -290,7 +290,7 @@ KeyRoute route_key(Runtime& runtime, const Key& key) {
 void clear_or_cancel_match_command(Runtime& runtime) {
   if (!runtime.match) return;
   if (command_armed(runtime)) {
-    if (match_click_under_way(runtime)) drop_match_presses(runtime);  // it was for this command
+    drop_match_presses(runtime);  // they were for this command
     reset_match_command(runtime);
     runtime.state.status_text = "Command cancelled";
   } else {
