@@ -710,6 +710,34 @@ TEST_F(PluggedDeck, AClickIsOverWhenAnotherButtonSelectsOrMovesTheView) {
   }
 }
 
+TEST_F(PluggedDeck, QueueAndAddCountThoughTheyAreLetGoBeforeTheClick) {
+  for (StandIn* pad : {&run.deck, &run.xbox}) {
+    run.pad = pad;
+    if (pad == &run.xbox) pad->attach();
+    run.step(16, 3);
+    const bool grips = pad == &run.deck;
+    const auto click_with = [&](PadButton latch, FramePoint at) {
+      pad_access::place_pointer(run.runtime, at);
+      run.down(latch);
+      if (grips) run.step(100, 5);
+      if (!grips) pad->set_stick(Side::right, {0, -1});  // which is not at rest yet
+      run.down(PadButton::r2);
+      run.up(latch);
+      run.up(PadButton::r2);
+      pad->set_stick(Side::right, {});
+      run.step(400);
+    };
+    run.begin_with(run.commander);
+    pad_access::place_pointer(run.runtime, run.ground_beside(run.commander, 96, 0));
+    run.press(PadButton::r2);
+    click_with(grips ? PadButton::r4 : PadButton::r1, run.ground_beside(run.commander, 0, -96));
+    EXPECT_EQ(run.queue_of(run.commander).size(), 2u) << grips;
+    run.look_at_units({run.commander, run.troopers[0]});
+    click_with(grips ? PadButton::l4 : PadButton::l1, run.unit_point(run.troopers[0]));
+    EXPECT_TRUE(run.selected({run.commander, run.troopers[0]}, {})) << grips;
+  }
+}
+
 TEST_F(PluggedDeck, AZoomAtItsBeginningLeavesABandAsItIs) {
   run.pad = &run.xbox;
   run.xbox.attach();

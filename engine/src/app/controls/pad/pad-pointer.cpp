@@ -115,12 +115,14 @@ void press_mouse(Runtime& runtime, bool primary) {
   state.mouse.drag_felt = false;
   state.mouse.click_count = state.double_click.press(now_ms(runtime), *state.pointer, touch_px_per_point(runtime));
   send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_BUTTON_LEFT, state.mouse.click_count);
+  // Who lets go of QUEUE or ADD before the click is over means it all the same.
+  if (state.mouse.left_uses && touch_state(runtime).hud.latches.active(touch_hud::latch_for(*state.mouse.left_uses)))
+    pointer_state(runtime).press.modifiers |= SDL_KMOD_SHIFT;
 }
 
 // If he is gone, the army stays as it is.
 void release_attack(Runtime& runtime, u16 enemy) {
-  touch::abandon_match_drag(runtime.view.get(), pointer_state(runtime));
-  pointer_state(runtime).left_pressed = false;
+  pointer_state(runtime).left.active = pointer_state(runtime).left_pressed = false;
   send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_UP, SDL_BUTTON_LEFT, 1);
   if (runtime.match->world.units[enemy].type_index)
     carry_out(runtime, OrderCommand::click, enemy, {}, queueing(runtime));
@@ -148,8 +150,8 @@ void release_left(Runtime& runtime, PadMouse mouse) {
   if (in_battle && !boxes && mouse.enemy) return release_attack(runtime, mouse.enemy);
   if (boxes) mouse.left_uses = touch::box_gives_orders(runtime) ? ActionClass::order : ActionClass::selection;
   if (clicks) {
-    const LeftDrag& drag = pointer_state(runtime).left;
-    touch::abandon_match_drag(runtime.view.get(), pointer_state(runtime));
+    LeftDrag& drag = pointer_state(runtime).left;
+    drag.active = false;
     place_pointer(runtime, {drag.x, drag.y});
   }
   send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_UP, SDL_BUTTON_LEFT, mouse.click_count);

@@ -188,10 +188,4 @@ bool click_gives_orders(Runtime& runtime) {
 
 bool box_gives_orders(Runtime& runtime) { return pointer_state(runtime).left.active && command_armed(runtime); }
 
-void abandon_match_drag(WorldView* view, PointerState& pointer) {
-  pointer.left.active = false;
-  pointer.press = {};
-  if (view) view->key_state &= static_cast<u8>(~held_left);
-}
-
 }  // namespace zq::app::touch_dispatch_access

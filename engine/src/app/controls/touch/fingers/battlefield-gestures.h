@@ -3,14 +3,6 @@
 
 #include "app/controls/touch/touch-state.h"
 
-namespace zq {
-struct WorldView;
-}
-
-namespace zq::app {
-struct PointerState;
-}
-
 namespace zq::app::touch_dispatch_access {
 
 void battlefield_gestures(Runtime&, const touch_gestures::GestureBatch& batch);
@@ -19,6 +11,5 @@ void battlefield_hover(Runtime&, FramePoint at);
 // For the latch that a click or a box has used.
 bool click_gives_orders(Runtime&);  // where the pointer is
 bool box_gives_orders(Runtime&);
-void abandon_match_drag(WorldView*, PointerState&);  // the box selects nothing
 
 }  // namespace zq::app::touch_dispatch_access
