@@ -398,6 +398,31 @@ TEST_F(SavedGames, ANewNameNeverReplacesAnotherGame) {
   }
 }
 
+TEST_F(SavedGames, TheChosenOneIsReplacedOfTwoWithOneTitle) {
+  start(0);
+  const auto saves = save_roots(*runtime).saves;
+  const auto long_ago = std::filesystem::file_time_type::clock::now() - std::chrono::hours{1};
+  ASSERT_TRUE(save_match_game(*runtime, saves / "Hill 1.SAV", "Hill 1.5", 1));
+  copy_file(saves / "Hill 1.SAV", saves / "Hill 1 (2).SAV");
+  const auto replace = [&](i32 row) {
+    open_save_dialog(*runtime);
+    choose(row);
+    press("LOAD");
+    EXPECT_EQ(message(), "Replace Hill 1.5?");
+    press("CHOICE1");
+    await_saving(runtime->save_load.get());
+  };
+  last_write_time(saves / "Hill 1 (2).SAV", long_ago);
+  const auto written = last_write_time(saves / "Hill 1.SAV");
+  replace(2);
+  EXPECT_EQ(last_write_time(saves / "Hill 1.SAV"), written);
+  EXPECT_GT(last_write_time(saves / "Hill 1 (2).SAV"), long_ago);
+
+  remove(saves / "Hill 1.SAV");
+  replace(1);
+  EXPECT_EQ(saved(), 1u) << "there is no second one again";
+}
+
 TEST_F(SavedGames, ANewNameIsOfferedAndWhoPlaysWithAPadComesBackToIt) {
   start(0);
   show_match_pause_menu(*runtime);

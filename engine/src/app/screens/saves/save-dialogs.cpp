@@ -258,6 +258,15 @@ void save(Runtime& runtime, const std::filesystem::path& path, const std::string
                      no_player);
 }
 
+// Several games may have one title, as after a file was copied: then the chosen one is replaced.
+std::filesystem::path place_for(Runtime& runtime, GadgetPanel& panel, const std::string& title) {
+  const ui::frontend::SaveRoots roots = save_roots(runtime);
+  const SavedGame* chosen = chosen_game(runtime, panel);
+  if (chosen && base::same_letters(chosen->title, title) && chosen->file.path.parent_path() == roots.saves)
+    return chosen->file.path;
+  return saved_game_path(roots, title, present::decode_game_text(title, game_text_utf8(runtime)));
+}
+
 void save_typed(Runtime& runtime, GadgetPanel& panel) {
   dialog_play_sound("SMLBUTTON");
   const std::string title{gadget_text_by_name(panel, name_box).value_or("")};
@@ -266,8 +275,7 @@ void save_typed(Runtime& runtime, GadgetPanel& panel) {
     const char* const refusal = "{name} cannot be the name of a saved game. Leave out / and \\";
     return show_frontend_message(runtime, named(refusal, title), message_width);
   }
-  const auto path =
-      saved_game_path(save_roots(runtime), title, present::decode_game_text(title, game_text_utf8(runtime)));
+  const auto path = place_for(runtime, panel, title);
   const auto answer = [&runtime, path, title](bool yes) {
     if (yes) save(runtime, path, title);
   };
