@@ -8,6 +8,7 @@
 #include "app/match/hud/match-messages.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
+#include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/match-clock.h"
 #include "app/match/placing/build-tool.h"
 #include "app/match/setup/match-content.h"
@@ -502,6 +503,23 @@ TEST_F(MatchOrders, OnlyMoveTellsAWorksWhereToSendWhatItBuilds) {
       << "the second point takes the first's place";
   EXPECT_EQ(orders[0].kind, data::mission_types::queued_move);
   EXPECT_NEAR(orders[0].point.z >> 16, (works.z >> 16) + 120, 40);
+}
+
+TEST_F(MatchOrders, AWorksBuildsAlsoWhatIsNamedLikeAnOrder) {
+  auto& names = match_content(*runtime).type_names;
+  const u16 type = sim::unit_spawn::find_type_index(names, "ARMLAB"),
+            built = sim::unit_spawn::find_type_index(names, "ARMPW");
+  const auto* slot = runtime->match->create(
+      {.player = 0, .type = type, .place = {unit().x + (130 << 16), unit().y, unit().z}, .finished = 1});
+  ticks(5);
+  click(on_canvas(world().units[slot->index]), SDL_BUTTON_LEFT);
+  auto& gadgets = hud_page(*runtime).resources.layout;
+  const auto button = std::ranges::find(gadgets, names[built], [](const auto& gadget) { return gadget.common.name; });
+  ASSERT_NE(button, gadgets.end());
+  button->common.name = names[built] = "ARMLOADER";
+  toggle_order_button(*runtime, "FIREORD");  // greys the buttons of all orders that a works doesn't take
+  activate_match_hud(*runtime, static_cast<std::size_t>(button - gadgets.begin()), true);
+  EXPECT_EQ(queued_build_count(*runtime->match, slot->index, built), 1);
 }
 
 TEST_F(MatchOrders, ABuildingInTheHandEndsTheFollowingAndEscapePutsItAway) {

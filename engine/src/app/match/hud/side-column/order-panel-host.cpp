@@ -47,11 +47,15 @@ std::size_t place(i32 gadget) { return static_cast<std::size_t>(gadget); }
 
 // --- The open page ---
 
+// A unit may be named like an order: ARMLOADER.
+bool builds_unit(const ui::gui_layout::Gadget& gadget) { return gadget.common.commonattribs & ui::hud::builds_unit; }
+
 // The button of just that name, else the first that has it within its own: LOAD is not UNLOAD, wherever they stand.
 i32 find_gadget(void* user, const char* name) {
   const auto& gadgets = hud_gadgets(owner(user));
   i32 part = -1;
   for (std::size_t i = 1; i < gadgets.size(); ++i) {
+    if (builds_unit(gadgets[i])) continue;
     const std::string& own = gadgets[i].common.name;
     if (match_hud_action(own) == name) return static_cast<i32>(i);
     if (part == -1 && own.find(name) != std::string::npos) part = static_cast<i32>(i);
@@ -104,7 +108,7 @@ bool press_order_button(void* user, const char* name) {
   Runtime& runtime = owner(user);
   const auto& gadgets = hud_gadgets(runtime);
   for (std::size_t i = 1; i < gadgets.size(); ++i) {
-    if (gadgets[i].common.name == name) return run_match_order_button(runtime, i);
+    if (gadgets[i].common.name == name && !builds_unit(gadgets[i])) return run_match_order_button(runtime, i);
   }
   return false;
 }
