@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <set>
 
 #include "app/core/text/text-paths.h"
 #include "app/files/game-folder/mods/mod-settings.h"
@@ -234,6 +235,13 @@ TEST(ModSettings, ComeFromTheGamesFileAndThePreferences) {
   profile.identity.registry_root = "Mod";
   ASSERT_EQ(registry_of().size(), 1u);
   EXPECT_EQ(registry_of()[0].value, "3");
+}
+
+TEST_F(GameFolder, HasModsInAllFoldersOfThatName) {
+  for (const char* mod : {"Mods/Anvil", "mods/League", "MODS/Storm"}) fs::create_directories(folder / mod);
+  std::set<fs::path> found;
+  for (const fs::path& mod : list_mod_folders(folder.path())) found.insert(mod.filename());
+  EXPECT_EQ(found, (std::set<fs::path>{"Anvil", "League", "Storm"}));
 }
 
 TEST_F(GameFolder, IsCheckedBeforeItBecomesAMod) {

@@ -8,6 +8,7 @@
 #include "app/core/text/text-paths.h"
 #include "app/files/game-folder/mods/mod-settings.h"
 #include "app/files/user-folder/user-paths.h"
+#include "assets/store/host-paths.h"
 #include "base/ascii.h"
 
 namespace zq::app {
@@ -200,8 +201,12 @@ std::vector<fs::path> list_mods_in(const fs::path& folder) {
 }
 
 std::vector<fs::path> list_mod_folders(const fs::path& game_folder) {
-  const auto mods = entry_without_case(game_folder, mods_folder);
-  return mods ? list_mods_in(*mods) : std::vector<fs::path>{};
+  std::vector<fs::path> mods;
+  // One mod may have been unpacked into "Mods", another into "mods".
+  for (const fs::path& folder : entries_named(mods_folder, {{game_folder}})) {
+    std::ranges::copy(list_mods_in(folder), std::back_inserter(mods));
+  }
+  return mods;
 }
 
 }  // namespace zq::app
