@@ -86,12 +86,17 @@ TEST(Session, WhoComesWithAnothersNameGetsANumberEverywhere) {
   u32 own_second = 0, speaks_for_host = 0;
   ASSERT_EQ(second.net.add_player(second.net.context, "Host", "", &own_second), 0);
   ASSERT_EQ(second.net.add_player(second.net.context, "Host> I give up", "", &speaks_for_host), 0);
+  u32 computer = 0, other_computer = 0;
+  ASSERT_EQ(second.net.add_player(second.net.context, "AI:Guest", "", &computer), 0);
+  ASSERT_EQ(second.net.add_player(second.net.context, "AI:Guest", "", &other_computer), 0);
   machines.settle(host, first);
   for (Machine* machine : {&host, &first, &second}) {
     EXPECT_EQ(machine->net.name_of(machine->net.context, first.id), "Guest");
     EXPECT_EQ(machine->net.name_of(machine->net.context, second.id), "Guest 2");
     EXPECT_EQ(machine->net.name_of(machine->net.context, own_second), "Host 2");
     EXPECT_EQ(machine->net.name_of(machine->net.context, speaks_for_host), "Host) I give up");
+    EXPECT_EQ(machine->net.name_of(machine->net.context, computer), "AI:Guest");
+    EXPECT_EQ(machine->net.name_of(machine->net.context, other_computer), "AI:Guest 2");
   }
 }
 

@@ -53,12 +53,11 @@ EnginePlayer& enter_machine(Engine& engine, u32 id, const Address& stream, const
 
 // Who can't write a name comes as "Player", like the one who is there already: he becomes "Player 2" for everybody.
 // Chat begins with "<Ada>", so who is called "Ada> I give up" would speak for her.
-std::string name_of_his_own(const Engine& engine, u32 machine, std::string wish) {
+std::string name_of_his_own(const Engine& engine, std::string wish) {
   std::ranges::replace(wish, '>', ')');
   const auto taken = [&](const std::string& name) {
     return std::ranges::any_of(engine.players, [&](const EnginePlayer& player) {
-      return player.in_use && !player.expelled && !is_system_player(player) && player.machine != machine &&
-             base::same_letters(player.name, name);
+      return player.in_use && !player.expelled && !is_system_player(player) && base::same_letters(player.name, name);
     });
   };
   std::string name = wish;
@@ -67,7 +66,7 @@ std::string name_of_his_own(const Engine& engine, u32 machine, std::string wish)
 }
 
 EnginePlayer& enter_on_machine(Engine& engine, u32 machine, const std::string& name) {
-  return *enter_player(engine, {fresh_id(engine), false, {}, {}, 0, machine, name_of_his_own(engine, machine, name)});
+  return *enter_player(engine, {fresh_id(engine), false, {}, {}, 0, machine, name_of_his_own(engine, name)});
 }
 
 void announce(Engine& engine, const EnginePlayer& player, u32 except_machine) {
