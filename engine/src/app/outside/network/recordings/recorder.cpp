@@ -16,6 +16,7 @@
 #include "data/campaigns/campaign.h"
 #include "netgame/match/records.h"
 #include "netgame/unit-checksums.h"
+#include "platform/storage/files.h"
 #include "ui/multiplayer/host-services.h"
 #include "ui/multiplayer/room/lobby.h"
 
@@ -55,13 +56,17 @@ fs::path next_chosen_file(NetgameContext& context) {
   return file.replace_filename((file.stem() += numbering(++context.recordings_begun)) += file.extension());
 }
 
-// In the player's own folder no earlier recording is replaced.
+// In the player's own folder no other recording is replaced, nor one that another copy of the game begins just now.
 fs::path unused_file(const Runtime& runtime, const std::string& stem, const std::string& ending) {
   for (u32 number = 1;; ++number) {
     const std::string name = stem + numbering(number) + ending;
     const fs::path file = recording_file({}, user_folder(runtime), files_mod_id(runtime), plain_file_name(name));
     fs::create_directories(file.parent_path());
-    if (!fs::exists(file) && !fs::exists(fs::path{file} += ".part")) return file;
+    if (fs::exists(file)) continue;
+    const fs::path growing = fs::path{file} += ".part";
+    std::FILE* const taken = platform::open_file(growing, "wbx");
+    if (taken) std::fclose(taken);
+    if (taken || !fs::exists(growing)) return file;  // where none can be made, the writer tells why
   }
 }
 
