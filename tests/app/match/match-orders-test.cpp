@@ -1,6 +1,7 @@
 // Orders with the mouse: armed commands, the radar, and what the keys add to a click.
 #include "../match-mouse.h"
 #include "app/controls/touch/made-input.h"
+#include "app/controls/touch/sheet-gadgets.h"
 #include "app/core/options/options.h"
 #include "app/core/text/interface-language.h"
 #include "app/match/battle-panels/status-line.h"
@@ -520,6 +521,12 @@ TEST_F(MatchOrders, AWorksBuildsAlsoWhatIsNamedLikeAnOrder) {
   toggle_order_button(*runtime, "FIREORD");  // greys the buttons of all orders that a works doesn't take
   activate_match_hud(*runtime, static_cast<std::size_t>(button - gadgets.begin()), true);
   EXPECT_EQ(queued_build_count(*runtime->match, slot->index, built), 1);
+
+  button->common.name = names[built] = "ARMMOVER";
+  EXPECT_TRUE(arm_match_command(*runtime, "MOVE", true));
+  EXPECT_EQ(armed_command(*runtime), OrderCommand::move) << "and the order is still given";
+  const auto fingers_orders = more_sheet_gadgets(*runtime).orders;
+  EXPECT_EQ(std::ranges::count(fingers_orders, button - gadgets.begin()), 0);
 }
 
 TEST_F(MatchOrders, ABuildingInTheHandEndsTheFollowingAndEscapePutsItAway) {

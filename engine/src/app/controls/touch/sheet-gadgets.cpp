@@ -35,7 +35,8 @@ std::vector<u16> shown_buttons(Runtime& runtime) {
 }
 
 SheetGadgets order_gadgets(Runtime& runtime, std::span<const touch_hud::RailSlot> left_out) {
-  const std::vector<u16> buttons = shown_buttons(runtime);
+  std::vector<u16> buttons = shown_buttons(runtime);
+  std::erase_if(buttons, [&](u16 gadget) { return is_build_button(runtime, gadget); });  // such as ARMREPAIR
   const auto name = [&](u16 gadget) -> const std::string& { return hud_gadgets(runtime)[gadget].common.name; };
   const auto usable = [&](u16 gadget) { return !hud_page(runtime).states[gadget].grayedout; };
   SheetGadgets found;

@@ -13,6 +13,7 @@
 #include "app/match/view/selection/selection-orders.h"
 #include "sim/match-runtime/match.h"
 #include "ui/gadgets/gadget-kinds.h"
+#include "ui/hud/orders/build-buttons.h"
 #include "ui/hud/orders/order-commands.h"
 #include "view/pointer.h"
 #include "view/world-view.h"
@@ -102,7 +103,8 @@ bool arm_match_command(Runtime& runtime, std::string_view name, bool toggle) {
   HudPage& page = hud_page(runtime);
   for (std::size_t i = 1; i < page.states.size(); ++i) {
     const auto& common = page.resources.layout[i].common;
-    if (common.id != kinds::button || (common.attribs & attrib::art_cycle) ||
+    const bool of_unit = common.commonattribs & ui::hud::builds_unit;  // which may be named like an order: ARMREPAIR
+    if (common.id != kinds::button || of_unit || (common.attribs & attrib::art_cycle) ||
         ui::hud::order_button_of(common.name) != button)
       continue;
     page.states[i].status = armed;
