@@ -104,6 +104,16 @@ TEST_F(EditorWindow, QuickStrokesAllArrive) {
   EXPECT_EQ(height(), before + 53 * step);
 }
 
+TEST_F(EditorWindow, AStrokeThatIsUndoneUnderWayEndsThere) {
+  const auto before = document().terrain_bytes();
+  point(Pointer::left_down);
+  app->window.click(id::undo);
+  app->window.point(id::preview, {Pointer::move, 660, 390});
+  point(Pointer::left_up);
+  settle();
+  EXPECT_EQ(document().terrain_bytes(), before);
+}
+
 TEST_F(EditorWindow, AQuickStrokeLeavesNoGaps) {
   type("radius", "0");
   point(Pointer::left_down);

@@ -117,6 +117,7 @@ void playtest(App& app) {
 }
 
 void step_history(App& app, bool back) {
+  if (std::exchange(app.stroking, false)) app.controller.end_stroke();  // what came after would be no step
   back ? app.controller.document.undo() : app.controller.document.redo();
   app.refresh();
   app.follow_document();
