@@ -4,11 +4,13 @@
 
 #include "app/files/user-folder/player-folder.h"
 #include "app/match/setup/seats/shared-seats.h"
+#include "app/outside/network/network-play.h"
 #include "app/outside/network/recordings/recorder.h"
 #include "data/languages.h"
 #include "modded-game.h"
 #include "netgame/recording/recording-writer.h"
 #include "ui/multiplayer/room/lobby.h"
+#include "ui/multiplayer/screen-host.h"
 
 namespace zq::test {
 
@@ -26,6 +28,26 @@ TEST(Recordings, HaveAFileEachWhenSeveralCopiesOfTheGameBeginAtOnce) {
   std::set<std::filesystem::path> files;
   for (auto& copy : copies) files.insert((*writers.insert(copy.get()).first)->file());
   EXPECT_EQ(files.size(), copies.size());
+}
+
+TEST(Recordings, AreKeptOfMatchesThatHaveBegun) {
+  ModdedGame game{"recorder.bm-demo-recorder: true"};
+  const TemporaryFolder folder;
+  game.runtime().user_folder.make().folder = folder.path();
+  game.start_skirmish();
+  app::NetworkPlay& play = app::NetworkPlay::of(game.runtime());
+  net_bind_multiplayer(play, ui::frontend_multiplayer::multiplayer_host());
+  for (const u32 tick : {0, 1}) {
+    play.shared = std::make_unique<app::SharedMatch>();
+    play.shared->recording = begin_recording(game.runtime(), play.shared->start, {});
+    play.shared->net.match = &game.match();
+    play.shared->built = true;
+    game.world().game_tick = tick;
+    const auto file = play.shared->recording->file();
+    net_leave(play);
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator{file.parent_path()}, {}), tick);
+  }
+  app::NetworkPlay::free_for(game.runtime());
 }
 
 }  // namespace zq::test

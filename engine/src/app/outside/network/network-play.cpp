@@ -100,10 +100,11 @@ void net_leave(NetworkPlay& play) {
   if (!play.shared) return;
   if (const auto& recording = play.shared->recording) {
     const auto* match = play.shared->net.match;
-    if (play.shared->built && match) {
-      finish_recording(*recording, match->world.game_tick);
+    const u32 tick = match ? match->world.game_tick : 0;
+    if (tick) {
+      finish_recording(*recording, tick);
     } else {
-      recording->discard();
+      recording->discard();  // who gives up while others load has no match
     }
   }
   net_match_detach(play.shared->net);
