@@ -540,6 +540,7 @@ TEST_F(MatchOrders, ABuildingInTheHandEndsTheFollowingAndEscapePutsItAway) {
   EXPECT_FALSE(match_camera(*runtime).tracking);
   key(SDLK_ESCAPE, SDL_SCANCODE_ESCAPE);
   EXPECT_FALSE(placing_building(*runtime));
+  EXPECT_EQ(shown_status(*runtime), "Command cancelled");
   EXPECT_TRUE(match_clock_steps(*runtime)) << "the menu stays closed";
   key(SDLK_ESCAPE, SDL_SCANCODE_ESCAPE);
   EXPECT_FALSE(match_clock_steps(*runtime));

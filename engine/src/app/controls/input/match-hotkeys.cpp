@@ -289,15 +289,15 @@ KeyRoute route_key(Runtime& runtime, const Key& key) {
 
 void clear_or_cancel_match_command(Runtime& runtime) {
   if (!runtime.match) return;
-  if (command_armed(runtime)) {
+  const bool armed = command_armed(runtime);
+  if (armed) {
     drop_match_presses(runtime);  // they were for this command
     reset_match_command(runtime);
-    runtime.state.status_text = "Command cancelled";
   } else {
     clear_local_selection(runtime);
-    runtime.state.status_text = "Selection cleared";
   }
   apply_match_hud_for_selection(runtime);
+  runtime.state.status_text = armed ? "Command cancelled" : "Selection cleared";
 }
 
 bool works_in_match_menu(const SDL_KeyboardEvent& event) {
