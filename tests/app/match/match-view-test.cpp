@@ -66,6 +66,17 @@ TEST_F(MatchMouse, AFollowedUnitStaysInTheMiddleBetweenTheTicks) {
   EXPECT_NEAR(view_at(0.5f), (before + after) / 2, 1);
 }
 
+TEST_F(MatchMouse, AFollowedUnitDoesNotTrembleOnItsWayUphill) {
+  Unit& climber = world().units[commander];
+  const MapPoint before = on_canvas(climber);
+  for (int i = 0; i < 20; ++i) {
+    climber.y += 0x9000;
+    climber.z += 0x3000;
+    center_camera_on_unit(*runtime, commander);
+    EXPECT_EQ(on_canvas(climber), before);
+  }
+}
+
 // Zooming out near the map's edge asks for a view from beyond it.
 TEST_F(MatchMouse, FindsUnitsAndScrollsFromTheEdgeOfTheMapAtOnce) {
   set_camera(*runtime, {-500, -500});

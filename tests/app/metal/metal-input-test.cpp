@@ -65,6 +65,16 @@ TEST_P(MetalInput, AClickSelectsTheUnitThatShowsAndSendsItToTheGroundThatShows) 
   EXPECT_NEAR(place_of(commander).z, goal.z, 20);
 }
 
+TEST_P(MetalInput, AUnitToWhichTheViewGoesIsInItsMiddleHoweverHighItStands) {
+  ASSERT_GT(place_of(commander).y, 50);
+  center_camera_on_unit(*runtime, commander);
+  draw();
+  const MapPoint at = shown_at(place_of(commander)), corner = battlefield_corner(runtime->layout);
+  const MapSize size = battlefield_size(runtime->layout);
+  EXPECT_NEAR(at.x, corner.x + size.width / 2, 10);
+  EXPECT_NEAR(at.y, corner.y + size.height / 2, 10);
+}
+
 TEST_P(MetalInput, ABoxTakesWhatShowsInsideIt) {
   const u16 inside = spawn("ARMPW", 0, 80, 0);
   spawn("ARMPW", 0, -80, 0);

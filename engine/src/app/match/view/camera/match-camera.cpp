@@ -168,8 +168,8 @@ bool match_unit_present(Runtime& runtime, u16 unit) {
 
 void center_camera_on(Runtime& runtime, const FixedVec3& place) {
   const MapSize visible = visible_map_size(runtime);
-  set_camera(runtime, {(place.x >> 16) - visible.width / 2,
-                       (place.z >> 16) - picture_lift(runtime, place.y) - visible.height / 2});
+  const MapPoint shown = picture_point(runtime, place);
+  set_camera(runtime, {shown.x - visible.width / 2, shown.y - visible.height / 2});
 }
 
 void center_camera_on_unit(Runtime& runtime, u16 index) {

@@ -306,8 +306,9 @@ OrderCursor pick_match_cursor(Runtime& runtime) {
   return cursor;
 }
 
-i32 picture_lift(Runtime& runtime, i32 height) {
-  return frame_painter(runtime) == FramePainter::metal_view ? 0 : height >> 17;
+MapPoint picture_point(Runtime& runtime, const FixedVec3& point) {
+  if (const auto seen = metal_floor_behind(runtime, point)) return {seen->x >> 16, seen->z >> 16};
+  return {point.x >> 16, (point.z >> 16) - (point.y >> 17)};
 }
 
 }  // namespace zq::app

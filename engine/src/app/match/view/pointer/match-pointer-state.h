@@ -106,6 +106,6 @@ sim::selection::Hooks selection_hooks(Runtime&);
 sim::gameplay_input::OrderCursorHooks order_cursor_hooks(Runtime&);
 sim::gameplay_input::OrderCursor pick_match_cursor(Runtime&);
 
-i32 picture_lift(Runtime&, i32 height);  // in map pixels: how far up the picture shows what stands so high
+MapPoint picture_point(Runtime&, const FixedVec3& point);  // of the map, to be in the middle if the point shall be
 
 }  // namespace zq::app
