@@ -1,5 +1,6 @@
 // Mouse and keys in the metal view: what is clicked is what shows there, however the camera stands.
 #include "app/match/placing/build-tool.h"
+#include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
@@ -73,6 +74,20 @@ TEST_P(MetalInput, AUnitToWhichTheViewGoesIsInItsMiddleHoweverHighItStands) {
   const MapSize size = battlefield_size(runtime->layout);
   EXPECT_NEAR(at.x, corner.x + size.width / 2, 10);
   EXPECT_NEAR(at.y, corner.y + size.height / 2, 10);
+}
+
+TEST_P(MetalInput, TheViewScrollsWhereThePlayerSeesRightAndDown) {
+  const auto seen_way = [&](auto&& move) {
+    const MapPoint before = shown_at(place_of(commander));
+    move();
+    draw();
+    const MapPoint after = shown_at(place_of(commander));
+    return MapPoint{before.x - after.x, before.y - after.y};
+  };
+  const MapPoint right = seen_way([&] { scroll_match_view(*runtime, 1, 0, 60); });
+  EXPECT_GT(right.x, 4 * std::abs(right.y));
+  const MapPoint down = seen_way([&] { pan_match_camera_by(*runtime, 0, 60); });
+  EXPECT_GT(down.y, 4 * std::abs(down.x));
 }
 
 TEST_P(MetalInput, ABoxTakesWhatShowsInsideIt) {

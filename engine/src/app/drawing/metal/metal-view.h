@@ -51,6 +51,7 @@ bool metal_begun(const DirectorState*, const MetalViewState*);
 bool metal_ground_view(const Runtime&);
 bool metal_map_tilted(const Runtime&);
 f32 metal_map_pitch(const Runtime&);
+f32 metal_map_turn(const Runtime&);  // radians from north at the top
 std::optional<kry::render::Vec3> metal_ground_eye(const Runtime&);
 f32 metal_ground_fov(const Runtime&);
 f32 metal_ground_pitch(const Runtime&);

@@ -91,7 +91,8 @@ void pan_match_camera_by(Runtime& runtime, f32 dx, f32 dy) {
     return whole;
   };
   auto& remainder = touch_state(runtime).pan_remainder;
-  const MapPoint step{whole_pixels(remainder[0], dx), whole_pixels(remainder[1], dy)};
+  const FinePoint way = way_on_map(runtime, {dx, dy});
+  const MapPoint step{whole_pixels(remainder[0], way.x), whole_pixels(remainder[1], way.y)};
   stop_match_tracking(runtime);
   camera.anchor.active = false;
   if (step == MapPoint{}) return;

@@ -306,6 +306,11 @@ OrderCursor pick_match_cursor(Runtime& runtime) {
   return cursor;
 }
 
+FinePoint way_on_map(Runtime& runtime, FinePoint way) {
+  const f64 turn = metal_map_turn(runtime), sine = std::sin(turn), cosine = std::cos(turn);
+  return {way.x * cosine + way.y * sine, way.y * cosine - way.x * sine};
+}
+
 MapPoint picture_point(Runtime& runtime, const FixedVec3& point) {
   if (const auto seen = metal_floor_behind(runtime, point)) return {seen->x >> 16, seen->z >> 16};
   return {point.x >> 16, (point.z >> 16) - (point.y >> 17)};
