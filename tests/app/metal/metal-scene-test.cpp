@@ -99,6 +99,19 @@ TEST_F(MetalMatch, ThePreparedGroundIsStonyWhereTheMapHasPaths) {
   EXPECT_LT(stony, std::ssize(hues) / 2);
 }
 
+TEST_F(MetalMatch, APlayerSeesWhichOfHisUnitsAreCloaked) {
+  const auto see_through = [&] {
+    draw();
+    const auto pieces = instances_of(commander);
+    EXPECT_FALSE(pieces.empty());
+    return std::ranges::count_if(pieces, [](const auto& piece) { return piece.translucent && piece.tint.w < 1; }) ==
+           std::ssize(pieces);
+  };
+  EXPECT_FALSE(see_through());
+  world().units[commander].activation |= activation_bit::cloaked;
+  EXPECT_TRUE(see_through());
+}
+
 TEST_F(MetalMatch, ACarriedUnitIsDrawnWithItsCarrier) {
   const u16 load = spawn("ARMPW", 0, 60, 0), carrier = spawn("ARMATLAS", 0, 100, 40);
   issue_load(*runtime->match, carrier, load, false);
