@@ -122,6 +122,23 @@ TEST_F(MetalMatch, ACarriedUnitIsDrawnWithItsCarrier) {
   draw();
   ASSERT_FALSE(instances_of(load).empty());
   EXPECT_LT(length(origin_of(instances_of(load).front()) - place_of(carrier)), 50);
+
+  // Who clicks on it means the carrier, unless that is hidden from him.
+  const auto picked = [&] {
+    std::set<u16> units;
+    const MapPoint at = shown_at(place_of(carrier));
+    for (i32 y = at.y - 40; y < at.y + 40; ++y)
+      for (i32 x = at.x - 40; x < at.x + 40; ++x)
+        units.insert(metal_pick_unit(*runtime, static_cast<f32>(x), static_cast<f32>(y)));
+    return units;
+  };
+  EXPECT_EQ(picked(), (std::set<u16>{0, carrier}));
+  world().units[carrier].activation |= activation_bit::cloaked;
+  world().viewing_player = 1;
+  reveal_map();
+  draw();
+  ASSERT_FALSE(instances_of(load).empty());
+  EXPECT_EQ(picked(), std::set<u16>{0});
 }
 
 TEST_F(MetalMatch, WithoutPacksAPieceIsOneMeshUntilItIsUnderConstruction) {

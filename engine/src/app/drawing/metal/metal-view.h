@@ -84,6 +84,7 @@ present::world_renderer::ScreenPoint metal_project_point(const Runtime&,
                                                          const FixedVec3& point);
 // Brings `anchor` under the point. At the map's edge the anchor slides instead.
 bool pan_metal_match_camera(Runtime&, kry::render::Vec3& anchor, f32 x, f32 y);
+// Of a transport and its load, the transport.
 u16 metal_pick_unit(Runtime&, f32 x, f32 y);
 std::optional<std::pair<f32, f32>> metal_pointer_check_point(Runtime&, u16 unit);  // where a self-check may click it
 void metal_collect_visible_units(Runtime&);  // into the pointer's list of units on the screen
