@@ -162,6 +162,11 @@ bool TickHost::GroundMissions::has_left(const UnitView& target, i32 range) {
   return static_cast<i32>(away >> 16) > range + rounding;
 }
 
+// Orders to fire the great gun don't keep the mark of those that were given.
+bool TickHost::GroundMissions::nobody_ordered_it() const {
+  return !(order.queue_flags & queue_flag::issued) && runtime.work_counter != special;
+}
+
 // A gun without a turret is laid by turning the unit. Once loaded, the gun itself tells which heading it needs.
 bool TickHost::GroundMissions::lay_fixed_gun(const FixedVec3& target, u8 weapon) {
   if (!weapons().needs_turning(weapon)) return false;
@@ -203,6 +208,8 @@ u32 TickHost::GroundMissions::attack_chase() {
     case 3: {
       // Then it goes straight at it again, and ends no way round a place that the target has left.
       const bool left = has_left(*target, guns.range(weapon));
+      const bool no_way = (wake & wake::goal_unreachable) && !(order.pending_events & wake::goal_reachable);
+      if (left && no_way && nobody_ordered_it()) return step_done;
       if ((wake & (goal_events | shot_hit)) || (left && runtime.parameter2 > straight_at_it)) {
         if (left) runtime.parameter2 = 0;
         order.phase = 1;
