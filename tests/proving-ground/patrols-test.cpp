@@ -39,9 +39,26 @@ f64 goes_back_to_its_post(Place& place) {
   return ground.play_until([&] { return ground.at_rest(runner) && ground.distance(runner, post) < near; }, 60 * second);
 }
 
+// Somebody is beside the way whom it sees and can't reach, or not go to, or not hit.
+Trial patrols_past(const char* kind, u8 player, const char* other, Land land, i32 column) {
+  return [=](Place& place) {
+    Ground ground(land);
+    const i32 x = place.between(310, 340);
+    const Spot from{x, 300}, to{x, 700};
+    const u16 unit = ground.add(0, kind, from);
+    const u16 met = ground.add(player, other, {place.between(column, column + 30), place.between(460, 540)});
+    ground.calm(met);
+    ground.unit(met).health /= 2;
+    issue_patrol(*ground, unit, Ground::fixed(to), false);
+    return walks_between(ground, unit, to, from) ? 1 : 0;
+  };
+}
+
 const Row rows[] = {
     {"A patrol goes on when a ship that it shot at is gone", 0.95, patrols_on_when_a_ship_is_gone},
     {"A Runner that shot at a ship goes back to its post", 0.95, goes_back_to_its_post},
+    {"A Wright patrols past a hurt Runner on a mesa", 0.95, patrols_past("FXAWRIT", 0, "ARMPW", Land::mesa, 470)},
+    {"A Marshal patrols past who is hurt far away", 0.95, patrols_past("ARMCOM", 0, "ARMSOLAR", Land::flat, 570)},
 };
 
 }  // namespace

@@ -336,7 +336,7 @@ u32 TickHost::GroundMissions::help_build() {
       return step_next;
     }
     case 1:
-      if (wake & wake::goal_unreachable) return fail_with("I can't get there", step_failed);
+      if (wake & wake::goal_unreachable) return pass_by(fail_with("I can't get there", step_failed));
       if (frame->legacy.finished()) return step_done;
       occupy_weapons_while_busy(BusyState::help_build);
       start_building_toward(there);

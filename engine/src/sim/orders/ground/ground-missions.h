@@ -105,6 +105,9 @@ class TickHost::GroundMissions : public Mission {
  private:
   u32 end_move();
   bool leg_is_over();  // of a patrol or a transport
+  // Answers `result`. If the unit patrols, it goes on for a while before it looks for something to do again.
+  u32 pass_by(u32 result);
+  bool passes_by() const;
 
   // --- Steps of guarding and attacking ---
   bool assist(UnitView& guarded);

@@ -202,6 +202,19 @@ bool TickHost::GroundMissions::leg_is_over() {
          host.place_taken(slot.legacy, runtime.position);
 }
 
+// Or it would turn back for ever to somebody who stands on a cliff, say.
+u32 TickHost::GroundMissions::pass_by(u32 result) {
+  constexpr u32 pause = 20 * ticks_a_second;
+  walk_queue(slot.unit.queue.primary, [&](Order& other) {
+    if (other.kind == kinds::repair_patrol)
+      runtime_order(host.match, &other)->parameter2 = static_cast<i32>(now() + pause);
+    return true;
+  });
+  return result;
+}
+
+bool TickHost::GroundMissions::passes_by() const { return static_cast<i32>(now()) < runtime.parameter2; }
+
 u32 TickHost::GroundMissions::patrol() {
   switch (order.phase) {
     case 0:

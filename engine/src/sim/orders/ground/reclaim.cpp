@@ -74,7 +74,7 @@ u32 TickHost::GroundMissions::repair_patrol() {
   if (!host.match.routes->search_jobs.controller.seeks(runtime.goal.get())) circle_goal(runtime.position, 16);
   sleep(60, goal_events);
   const zq::Player* const owner = owner_of(host.match.world, slot.legacy);
-  if (!owner) return step_keep;
+  if (!owner || passes_by()) return step_keep;
   const i32 radius = def().sight_distance * 65536;
   const u32 standing = slot.legacy.move_order();
   const u8 option = standing < 3 ? host.match.rules_view()->orders_con_patrol_guard_options.patrol[standing] : u8{both};
@@ -118,7 +118,7 @@ u32 TickHost::GroundMissions::reclaim() {
     case 0:
       return drive_to(site, unit_ability_reclaim);
     case 1:
-      if (wake & wake::goal_unreachable) return step_failed;
+      if (wake & wake::goal_unreachable) return pass_by(step_failed);
       runtime.parameter =
           static_cast<i32>(trunc_i64((f64{site.definition->energy} + site.definition->metal) * 0.5 + 15, 0));
       start_building_toward(work_point(site));

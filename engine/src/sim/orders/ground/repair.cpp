@@ -57,7 +57,7 @@ u32 TickHost::GroundMissions::self_repair() {
 u32 TickHost::GroundMissions::repair_unit() {
   UnitView* const unit = subject();
   if (!unit) return fail_with("Repairs unsuccessful.", step_done);
-  if (outside_leash(place(), runtime.anchor_x, runtime.anchor_z)) return step_done;
+  if (outside_leash(place(), runtime.anchor_x, runtime.anchor_z)) return pass_by(step_done);
   if (!unit->legacy.on_ground()) return fail_with("Repairs unsuccessful.", step_done);
   switch (order.phase) {
     case 0:
@@ -67,7 +67,7 @@ u32 TickHost::GroundMissions::repair_unit() {
       announce("Repairing");
       return step_next;
     case 1:
-      if (wake & wake::goal_unreachable) return step_failed;
+      if (wake & wake::goal_unreachable) return pass_by(step_failed);
       if (within_build_distance(unit->legacy)) {
         install_goal(nullptr);  // near enough, it stays
         occupy_weapons_while_busy(BusyState::repair);
