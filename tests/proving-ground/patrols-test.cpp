@@ -1,4 +1,5 @@
 // Patrols and posts: whoever comes upon somebody goes back to what he was told.
+#include "data/mission-types.h"
 #include "proving-ground/ground.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -54,11 +55,29 @@ Trial patrols_past(const char* kind, u8 player, const char* other, Land land, i3
   };
 }
 
+// Who has just left an enemy on a mesa alone still turns to the next one, who stands in the open.
+f64 attacks_the_next_one(Place& place) {
+  Ground ground(Land::mesa);
+  const u16 runner = ground.add(0, "ARMPW", {place.between(310, 340), 300});
+  ground.calm(ground.add(1, "CORSOLAR", {place.between(470, 500), place.between(460, 540)}));
+  issue_patrol(*ground, runner, Ground::fixed({320, 700}), false);
+  const auto attacks = [&] {
+    return ground->unit_views[runner].queue.primary->kind == data::mission_types::attack_chase;
+  };
+  if (!ground.play_until(attacks, 30 * second) || !ground.play_until([&] { return !attacks(); }, 120 * second))
+    return 0;
+  const Spot at = ground.spot(runner);
+  ground.calm(ground.add(1, "CORSOLAR", {at.x - 80, at.z}));
+  return ground.play_until(attacks, 5 * second);
+}
+
 const Row rows[] = {
     {"A patrol goes on when a ship that it shot at is gone", 0.95, patrols_on_when_a_ship_is_gone},
     {"A Runner that shot at a ship goes back to its post", 0.95, goes_back_to_its_post},
     {"A Wright patrols past a hurt Runner on a mesa", 0.95, patrols_past("FXAWRIT", 0, "ARMPW", Land::mesa, 470)},
     {"A Marshal patrols past who is hurt far away", 0.95, patrols_past("ARMCOM", 0, "ARMSOLAR", Land::flat, 570)},
+    {"A Runner patrols past an enemy on a mesa", 0.95, patrols_past("ARMPW", 1, "CORSOLAR", Land::mesa, 470)},
+    {"A patrol that left an enemy alone attacks the next one", 0.95, attacks_the_next_one},
 };
 
 }  // namespace

@@ -148,6 +148,9 @@ u32 TickHost::GroundMissions::approach(const UnitView& target, i32 range, u8 wea
     ring_goal(there, range, range / 2);
     step = 8;
   } else if (step == 8) {
+    // Who came upon it on a patrol, or as a guard, goes back to that when land hides it from all sides.
+    const bool on_the_way = nobody_ordered_it() && !(runtime.order_flags & order_flag::transient);
+    if (on_the_way && ground_shields(host.match, target.legacy.index, slot.index, weapon)) return pass_by(step_done);
     ring_goal(there, 2 * range, range);
     step = 0;
   } else {

@@ -105,7 +105,7 @@ class TickHost::GroundMissions : public Mission {
  private:
   u32 end_move();
   bool leg_is_over();  // of a patrol or a transport
-  // Answers `result`. If the unit patrols, it goes on for a while before it looks for something to do again.
+  // Answers `result`. If the unit patrols, it passes for a while whomever land hides from it, and all work.
   u32 pass_by(u32 result);
   bool passes_by() const;
 

@@ -8,6 +8,7 @@
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/target-host.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/closed-ways.h"
@@ -206,7 +207,7 @@ bool TickHost::GroundMissions::leg_is_over() {
 u32 TickHost::GroundMissions::pass_by(u32 result) {
   constexpr u32 pause = 20 * ticks_a_second;
   walk_queue(slot.unit.queue.primary, [&](Order& other) {
-    if (other.kind == kinds::repair_patrol)
+    if (other.kind == kinds::patrol || other.kind == kinds::repair_patrol)
       runtime_order(host.match, &other)->parameter2 = static_cast<i32>(now() + pause);
     return true;
   });
@@ -232,7 +233,8 @@ u32 TickHost::GroundMissions::patrol() {
       order.phase = 1;
       if (leg_is_over()) return step_rotate;
       UnitView* const target = find_automatic_target(host.match, slot.unit);
-      if (target && issue_automatic_attack(host.match, slot.unit, *target)) {
+      const bool passed = target && passes_by() && ground_shields(host.match, target->legacy.index, slot.index, 0);
+      if (target && !passed && issue_automatic_attack(host.match, slot.unit, *target)) {
         order.wait_mask = 0;
         return step_rest;
       }
