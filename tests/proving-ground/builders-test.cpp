@@ -8,6 +8,7 @@
 #include "proving-ground/trials.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
+#include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::test {
 namespace {
@@ -117,6 +118,19 @@ Trial reclaims_a_wreck(const char* builder) {
     issue_feature_reclaim(*ground, mender, Ground::fixed(at), false);
     return ground.play_until([&] { return !ground.feature_at(at); }, 60 * second) ? 1 : 0;
   };
+}
+
+// An enemy comes just as he begins, so that he aims at him first.
+f64 reclaims_when_disturbed(Place& place) {
+  Ground ground;
+  const Spot at = leave_a_wreck(ground, place);
+  const u16 marshal = ground.add(0, "ARMCOM", to_the_side(place, at, 120, 250));
+  issue_feature_reclaim(*ground, marshal, Ground::fixed(at), false);
+  const auto begins = [&] { return ground->unit_views[marshal].queue.primary->phase == 2; };
+  if (!ground.play_until(begins, 30 * second)) return 0;
+  const u16 enemy = ground.add(1, "CORAK", to_the_side(place, ground.spot(marshal), 80, 150));
+  sim::weapon_execution::aim_slot_at_unit(ground.unit(marshal), ground.unit(enemy), 0);
+  return ground.play_until([&] { return !ground.feature_at(at); }, 60 * second);
 }
 
 f64 raises_a_wreck(Place& place) {
@@ -269,6 +283,7 @@ const Row rows[] = {
     {"A Swallow reclaims a drill", 1, reclaims_a_unit("FXACONA")},
     {"A Wright reclaims a wreck", 1, reclaims_a_wreck("FXAWRIT")},
     {"A Swallow reclaims a wreck", 1, reclaims_a_wreck("FXACONA")},
+    {"A Marshal reclaims a wreck though an enemy comes", 0.95, reclaims_when_disturbed},
     {"A Mender raises a wreck", 1, raises_a_wreck},
     {"A Mender raises a wreck among tanks that rest", 1, raises_a_wreck_among_tanks},
     {"A Marshal captures a tank", 1, captures},

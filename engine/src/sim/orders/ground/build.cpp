@@ -59,10 +59,15 @@ bool TickHost::GroundMissions::reaches(i32 x, i32 z, i32 width, i32 depth) {
   return away - own - footprint_reach(width, depth) <= def().build_distance;
 }
 
-// Waits until the script has unfolded what it builds with.
+// Waits until the script has unfolded what it builds with. A weapon that aims just then may end that.
 u32 TickHost::GroundMissions::wait_for_build_stance(u32 events) {
+  constexpr u32 patience = 10 * ticks_a_second;
   if (slot.legacy.activation_extra & in_build_stance) return step_next;
-  order.wait_mask = wake::script_value | events;
+  if ((wake & wake::timer) && (order.class_flags & class_flag::told_script)) {
+    const UnitView* const target = subject();
+    start_building_toward(target ? target->legacy.place() : runtime.position);
+  }
+  sleep(patience, wake::script_value | events);
   return step_keep;
 }
 

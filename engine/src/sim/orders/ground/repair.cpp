@@ -14,7 +14,6 @@ using namespace simulation_state;
 using data::UnitAnnouncementCategory;
 using simulation_state::wake::goal_events;
 constexpr u32 visible_after_repair = 150;  // for which a repairer cannot cloak
-using script_mark::in_build_stance;
 
 bool damaged(const zq::Unit& unit, const zq::UnitDef& def) { return static_cast<u32>(unit.health) < def.max_damage; }
 
@@ -78,9 +77,7 @@ u32 TickHost::GroundMissions::repair_unit() {
       sleep(30 + host.random_bounded(30), wake::work_stopped | goal_events);
       return step_keep;
     case 2:
-      if (slot.legacy.activation_extra & in_build_stance) return step_next;
-      order.wait_mask = wake::script_value | wake::work_stopped;
-      return step_keep;
+      return wait_for_build_stance(wake::work_stopped);
     case 3:
       if (!damaged(unit->legacy, def_of(unit->legacy))) return step_next;
       if (!unit->legacy.moving()) return repair_step(slot, *unit);
