@@ -203,6 +203,21 @@ f64 tower_fires_at_the_one_in_the_open(Place& place) {
   return ground.play_until([&] { return ground.unit(open).health < health; }, 10 * second);
 }
 
+// It hurts who stands beside it as much as if nobody had told it to attack somebody far away.
+f64 tower_keeps_firing(Place& place) {
+  const Spot at{250, 250}, beside = to_the_side(place, at, 80, 150);
+  const auto damage = [&](bool told) {
+    Ground ground;
+    const u16 tower = ground.add(0, "FXATOWR", at), enemy = ground.add(1, "CORCOM", beside);
+    ground.calm(enemy);
+    if (told) issue_attack_command(*ground, tower, ground.add(1, "CORSOLAR", {900, 900}), false);
+    const i16 whole = ground.unit(enemy).health;
+    ground.play(30 * second);
+    return whole - ground.unit(enemy).health;
+  };
+  return damage(true) >= 0.9 * damage(false);
+}
+
 const Row rows[] = {
     {"A unit of a mission follows its script", 1, mission_unit_follows_its_script},
     {"An Ember destroys itself when its turn comes", 1, destroys_itself_in_its_turn},
@@ -217,6 +232,7 @@ const Row rows[] = {
     {"A mine waits until somebody is beside it", 0.95, mine_waits_until_somebody_is_beside_it},
     {"A Marshal builds on a wreck", 1, builds_on_a_wreck},
     {"A tower fires at the one in the open", 1, tower_fires_at_the_one_in_the_open},
+    {"A tower that is to attack somebody far away keeps firing", 0.95, tower_keeps_firing},
 };
 
 }  // namespace

@@ -57,6 +57,7 @@ u32 TickHost::GroundMissions::attack_no_move() {
       announce(nullptr);
       return step_next;
     case 1:
+      if (!guns.can_reach(*target, primary)) return step_done_when_followed;  // the gun stays free for others
       guns.release_weapon_targets(primary);
       guns.assign_target(*target, primary);
       order.wait_mask = attack_over | out_of_reach;
