@@ -170,6 +170,15 @@ TEST(Skirmish, ComputersOnHardBuildAircraft) {
   EXPECT_GE(2 * flying, played) << flying << " of " << played;
 }
 
+TEST(Skirmish, AComputerThatTakesASeatLeadsThoseWhoWereInAGroup) {
+  Skirmish duel(first_map, 1, hard);
+  set_unit_squad(*duel, duel.commanders[0], 5);
+  duel.tick(second);
+  duel->world.players[0].controller = controller::computer;
+  duel.tick(2 * minute);
+  EXPECT_GT(duel->world.players[0].units_owned, 3);
+}
+
 TEST(Skirmish, ComputersFightTillOneIsLeft) {
   for (const i32 difficulty : {easy, medium, hard}) {
     u32 played = 0, ended = 0;

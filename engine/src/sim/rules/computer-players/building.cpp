@@ -129,6 +129,10 @@ bool computer_players_initialize(ComputerPlayers& players, const ComputerHost& h
 }
 
 void computer_player_take_over(ComputerPlayers& players, const ComputerHost& host, u8 p) {
+  // The groups that somebody made would be squads with other tasks.
+  for (const Unit& unit : player_units(*host.world, host.world->players[p])) {
+    if (unit.type_index != 0) host.host_set_squad(host.user, unit.index, 0);
+  }
   begin_player(players, host, p);
   find_metal_spots(host, players.players[p]);
   reset_computer_profiles(players, host);
