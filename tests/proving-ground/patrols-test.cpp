@@ -1,6 +1,7 @@
 // Patrols and posts: whoever comes upon somebody goes back to what he was told.
 #include "data/mission-types.h"
 #include "proving-ground/ground.h"
+#include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
 
@@ -40,6 +41,37 @@ f64 goes_back_to_its_post(Place& place) {
   return ground.play_until([&] { return ground.at_rest(runner) && ground.distance(runner, post) < near; }, 60 * second);
 }
 
+f64 does_what_is_queued(Place& place) {
+  Ground ground(Land::island);
+  const Spot home{450, place.between(440, 560)};
+  const u16 runner = ground.add(0, "ARMPW", {600, home.z}), ship = ground.add(1, "ARMTSHIP", {730, 500});
+  issue_attack_command(*ground, runner, ship, false);
+  issue_ground_move(*ground, runner, Ground::fixed(home), true);
+  ship_passes(ground, ship);
+  return ground.play_until([&] { return ground.distance(runner, home) < near; }, 60 * second);
+}
+
+// An enemy drives round the island, faster than who is told to attack him before something else.
+f64 keeps_after_him(Place& place) {
+  Ground ground(Land::island);
+  const u16 runner = ground.add(0, "ARMPW", {450, place.between(400, 600)});
+  const u16 enemy = ground.add(1, "CORFAV", {place.between(540, 600), 600});
+  ground.calm(enemy);
+  issue_attack_command(*ground, runner, enemy, false);
+  issue_ground_move(*ground, runner, Ground::fixed({450, 500}), true);
+  issue_ground_move(*ground, enemy, Ground::fixed({620, 340}), false);
+  for (const Spot corner : {Spot{400, 340}, Spot{400, 690}, Spot{620, 690}})
+    issue_patrol(*ground, enemy, Ground::fixed(corner), true);
+  const auto* const attack = ground->unit_views[runner].queue.primary;
+  ground.play_until(
+      [&] {
+        ground.unit(enemy).health = 70;
+        return ground->unit_views[runner].queue.primary != attack;
+      },
+      120 * second);
+  return ground->unit_views[runner].queue.primary == attack;
+}
+
 // Somebody is beside the way whom it sees and can't reach, or not go to, or not hit.
 Trial patrols_past(const char* kind, u8 player, const char* other, Land land, i32 column) {
   return [=](Place& place) {
@@ -74,6 +106,8 @@ f64 attacks_the_next_one(Place& place) {
 const Row rows[] = {
     {"A patrol goes on when a ship that it shot at is gone", 0.95, patrols_on_when_a_ship_is_gone},
     {"A Runner that shot at a ship goes back to its post", 0.95, goes_back_to_its_post},
+    {"Who is to attack a ship that is gone does what is queued", 0.95, does_what_is_queued},
+    {"Who is to attack an enemy on the shore keeps after him", 1, keeps_after_him},
     {"A Wright patrols past a hurt Runner on a mesa", 0.95, patrols_past("FXAWRIT", 0, "ARMPW", Land::mesa, 470)},
     {"A Marshal patrols past who is hurt far away", 0.95, patrols_past("ARMCOM", 0, "ARMSOLAR", Land::flat, 570)},
     {"A Runner patrols past an enemy on a mesa", 0.95, patrols_past("ARMPW", 1, "CORSOLAR", Land::mesa, 470)},

@@ -212,8 +212,9 @@ u32 TickHost::GroundMissions::attack_chase() {
     case 3: {
       // Then it goes straight at it again, and ends no way round a place that the target has left.
       const bool left = has_left(*target, guns.range(weapon));
-      const bool no_way = (wake & wake::goal_unreachable) && !(order.pending_events & wake::goal_reachable);
-      if (left && no_way && nobody_ordered_it()) return step_done;
+      const bool no_way = runtime.parameter2 == straight_at_it && (wake & wake::goal_unreachable) &&
+                          !(order.pending_events & wake::goal_reachable);
+      if (left && no_way && (order.next || nobody_ordered_it())) return step_done;
       if ((wake & (goal_events | shot_hit)) || (left && runtime.parameter2 > straight_at_it)) {
         if (left) runtime.parameter2 = 0;
         order.phase = 1;
