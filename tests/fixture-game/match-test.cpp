@@ -8,6 +8,7 @@
 #include "formats/ota.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
@@ -194,6 +195,21 @@ TEST_F(Battle, WeaponsHurtWhatTheyAreAimedAt) {
     ASSERT_TRUE(attacker && target) << record.unit_name;
     issue_attack_command(*duel, attacker, target, false);
     EXPECT_TRUE(duel.run_until([&] { return duel.unit(target).health_percent < 100; }, 1200)) << record.unit_name;
+  }
+}
+
+TEST_F(Battle, PeaceEndsAttacksThatNobodyHasOrdered) {
+  for (const bool ordered : {false, true}) {
+    MatchFixture plateau{small_game().setup("embar plateau")};
+    const u16 runner = plateau.add(0, type("ARMPW"), 900, 900), collector = plateau.add(1, type("CORSOLAR"), 1050, 900);
+    if (ordered) issue_attack_command(*plateau, runner, collector, false);
+    const i16 whole_health = plateau.unit(collector).health;
+    ASSERT_TRUE(plateau.run_until([&] { return plateau.unit(collector).health < whole_health; }, 600));
+    for (const u8 player : {0, 1}) {
+      plateau->world.players[player].allies[1 - player] = 1;
+      follow_player_alliances(*plateau, player);
+    }
+    EXPECT_EQ(plateau.run_until([&] { return plateau.unit(collector).type_index == 0; }, 1800), ordered);
   }
 }
 

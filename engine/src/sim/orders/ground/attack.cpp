@@ -186,6 +186,9 @@ u32 TickHost::GroundMissions::attack_chase() {
   UnitView* const target = subject();
   if (!target || (wake & attack_over)) return step_done;
   if (outside_leash(place(), runtime.leash_centre[0], runtime.leash_centre[1])) return step_done;
+  const u8 own = slot.legacy.player_id, other = target->legacy.player_id;
+  const bool at_peace = allied(own, other) && allied(other, own);  // perhaps only now
+  if (at_peace && nobody_ordered_it()) return step_done;
   AttackAdapter guns = weapons();
   const auto weapon = static_cast<u8>(runtime.work_counter);
   switch (order.phase) {
