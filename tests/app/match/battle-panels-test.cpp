@@ -1,5 +1,6 @@
 // Panels over the battlefield of a match of the fixture game.
 #include "../match-mouse.h"
+#include "app/core/services/offline-services.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/match-scene.h"
@@ -244,8 +245,11 @@ TEST_F(ModdedPanels, ThePointerMeansWhatTheMegamapShowsThere) {
   play();
   free_the_wheel();
   const MapPoint hidden = on_canvas(unit());
+  const auto& attacks = match_services(*runtime).offline.view_test;
+  EXPECT_TRUE(attacks.in_view(attacks.user, commander));
   set_megamap_open(*runtime, true);
   battlefield();
+  EXPECT_FALSE(attacks.in_view(attacks.user, commander)) << "the player is told of attacks on what it hides";
   const auto point_at = [&](MapPoint at) {
     send(SDL_EVENT_MOUSE_MOTION, at, 0, 0);
     battlefield();

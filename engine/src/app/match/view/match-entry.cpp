@@ -14,6 +14,7 @@
 #include "app/match/console/match-console.h"
 #include "app/match/effects/effect-sprites.h"
 #include "app/match/hud/match-hud.h"
+#include "app/match/megamap/megamap.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/game-speed.h"
@@ -69,11 +70,11 @@ void enter_match_view(Runtime& runtime) {
   enter_match_hud(runtime);
   take_return_label(runtime);
   touch_match_started(runtime);
-  // Nobody needs to be told of attacks that they see. A ring hides them.
+  // Nobody needs to be told of attacks that they see. A ring hides them, as does the megamap.
   match_services(runtime).offline.view_test = {&runtime, [](void* user, u16 unit) {
                                                  Runtime& program = *static_cast<Runtime*>(user);
                                                  return unit_on_screen(program, unit) &&
-                                                        !ring_shown(program.touch.get());
+                                                        !ring_shown(program.touch.get()) && !megamap_shown(program);
                                                }};
   if (!runtime.match->inputs.resuming) select_local_commander(runtime);  // a saved match has its selection
   adopt_selected_units(runtime);
