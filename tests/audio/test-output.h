@@ -24,6 +24,10 @@ class TestOutput final : public audio::SoundOutput {
   }
   void stop() override { --starts; }
   bool started() const override { return starts > 0; }
+  bool keep_device(std::string& error) override {
+    if (broken) error = "no device";
+    return !broken;
+  }
   std::unique_ptr<audio::OutputStream> open_stream(const audio::StreamFormat& format, audio::RefillFunction refill,
                                                    void* context, std::string& error) override {
     if (broken)

@@ -77,6 +77,15 @@ TEST_F(ProgramSounds, TheMenuHasItsLoop) {
   EXPECT_FALSE(heard());
 }
 
+TEST_F(ProgramSounds, TheMenuHasItsLoopOnceThereIsADevice) {
+  output.broken = true;
+  app::Runtime runtime{options(), assets, {}, nullptr, nullptr, nullptr};
+  app::start_menu_music(runtime);
+  output.broken = false;
+  app::resume_menu_loop(runtime);
+  EXPECT_TRUE(heard());
+}
+
 TEST_F(ProgramSounds, TheMenuHasItsLoopAgainOnceSoundsAreOn) {
   app::Runtime runtime{options(), assets, {}, nullptr, nullptr, nullptr};
   app::start_menu_music(runtime);

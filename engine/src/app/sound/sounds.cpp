@@ -9,6 +9,8 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/sound/music-host.h"
 #include "app/sound/playback.h"
+#include "audio/output/output-choice.h"
+#include "audio/output/sound-output.h"
 #include "data/asset-files.h"
 #include "platform/processes/threads.h"
 
@@ -106,9 +108,12 @@ bool play_alternate_sound(Runtime& runtime, std::string_view name) {
       audio::game_audio::select_alternate(all.registry, name, false, interface_playback(runtime.options));
   if (selection.status != SelectionStatus::playable) return false;
   std::string error;
-  all.menu_loop = all.player.start_loop_resource(selection.sound->resource, error);
-  if (!all.menu_loop) all.problems.tell("menu BGM unavailable", error);
-  return all.menu_loop;
+  // Without a device a later frame asks again.
+  if (audio::sound_output().keep_device(error)) {
+    all.menu_loop = all.player.start_loop_resource(selection.sound->resource, error);
+  }
+  if (!error.empty()) all.problems.tell("menu BGM unavailable", error);
+  return all.player.loop_playing();
 }
 
 void collect_finished_sounds(Sounds* all, RunState& state) {
