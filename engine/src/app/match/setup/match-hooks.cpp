@@ -9,6 +9,7 @@
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/offline-services.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/match/console/match-options.h"
 #include "app/match/hud/match-messages.h"
@@ -38,10 +39,15 @@ namespace {
 using sim::match_runtime::Match;
 namespace front = ui::frontend_state;
 
+// What the picture shows, or as much around the player who looks from the ground.
 sim::match_runtime::HeardArea heard_area(void* user) {
-  const WorldView& view = *static_cast<Runtime*>(user)->view;
-  return {view.camera_x, view.camera_z, (view.view_rect[2] - view.view_rect[0] + 1) / plot_size,
-          (view.view_rect[3] - view.view_rect[1] + 1) / plot_size};
+  const Runtime& runtime = *static_cast<Runtime*>(user);
+  const WorldView& view = *runtime.view;
+  const i32 width = view.view_rect[2] - view.view_rect[0] + 1, height = view.view_rect[3] - view.view_rect[1] + 1;
+  MapPoint corner{view.camera_x, view.camera_z};
+  if (const auto eye = metal_ground_eye(runtime))
+    corner = {trunc_i32(eye->x) - width / 2, trunc_i32(eye->z) - height / 2};
+  return {corner.x, corner.y, width / plot_size, height / plot_size};
 }
 
 // How far the player is in a mission with several goals. The last one is told with the victory.
