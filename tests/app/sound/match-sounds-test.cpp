@@ -4,10 +4,13 @@
 #include "../quiet-program.h"
 #include "app/core/options/options.h"
 #include "app/match/view/match-entry.h"
+#include "app/outside/control/control-state.h"
+#include "app/screens/campaign/briefing.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/next-game.h"
 #include "app/screens/settings/settings-state.h"
 #include "app/sound/music-host.h"
+#include "app/sound/sounds.h"
 #include "audio/music/music-host.h"
 #include "audio/test-output.h"
 #include "checks/headless/headless-match.h"
@@ -77,4 +80,20 @@ TEST_F(MatchSounds, BriefingsAreReadAloudUntilTheyAreLeft) {
         "the narration stops whenever the briefing silences it or is left"}) {
     EXPECT_NE(told.find(std::string{"briefing narration check: "} + line + "\n"), std::string::npos) << line;
   }
+}
+
+TEST_F(MatchSounds, ClientsThatLeaveABriefingSilenceIt) {
+  const std::string voice = interface_sound_resource(*runtime, "BigButton");
+  const auto is_read = [&] { return sounds(*runtime).player.stream_busy(); };
+  play_briefing_narration(*runtime, voice, 0);
+  ASSERT_TRUE(is_read());
+  local_control::Request request;
+  request.method = "session.return";
+  EXPECT_FALSE(local_control_lifecycle(*runtime, request).failed());
+  EXPECT_FALSE(is_read());
+
+  start_skirmish(*runtime, run_unit_limit(*runtime));
+  play_briefing_narration(*runtime, voice, 0);
+  enter_match_view(*runtime);
+  EXPECT_FALSE(is_read());
 }

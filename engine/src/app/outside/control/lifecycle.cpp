@@ -18,6 +18,7 @@
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/saves/load-match.h"
 #include "app/screens/saves/save-match.h"
+#include "app/sound/sounds.h"
 #include "sim/rules/scenario/scenario.h"
 #include "ui/frontend/named-files.h"
 #include "view/speed.h"
@@ -54,6 +55,7 @@ Result quit(Runtime& runtime, const Request&) {
 }
 
 void show_main_menu(Runtime& runtime) {
+  stop_briefing_audio(sounds(runtime));
   if (runtime.match) leave_match(runtime);
   campaign_state(runtime).unsaved_victory = false;
   release_endgame(runtime);

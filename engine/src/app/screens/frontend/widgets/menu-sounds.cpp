@@ -28,6 +28,7 @@ void choose_music(Runtime& runtime, audio::MusicAction action) {
 }
 
 void stop_menu_music(Runtime& runtime) {
+  sounds(runtime).player.stop_stream();  // of a briefing that a client has left
   sounds(runtime).player.stop_loop();
   sounds(runtime).menu_loop = false;
   music_begin_match(runtime);
