@@ -20,6 +20,7 @@
 #include "formats/decoded.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
+#include "ui/display-layout/bar-growth.h"
 #include "ui/display-layout/layout-mapping.h"
 #include "ui/frontend-renderer/panel-face.h"
 #include "ui/frontend-renderer/picture-drawing.h"
@@ -46,14 +47,22 @@ const UnitDef* subject(Runtime& runtime) {
   return unit_visible(match, world.viewing_player, unit) ? definition_of(world, unit) : nullptr;
 }
 
+// Bars that have grown with the texts would hide the button of a panel that grew with them.
+ui::display_layout::MatchLayout panel_layout(const Runtime& runtime) {
+  ui::display_layout::MatchLayout layout = runtime.layout;
+  layout.scale = panel_scale(layout);
+  return layout;
+}
+
 // On a tablet the controls at the left would hide the unit's picture.
 void make_way_for_controls(Runtime& runtime, ui::hud::HudRect& place) {
   if (runtime.layout.placed || !touch_controls_active(runtime) || !touch_state(runtime).frame_valid) return;
   constexpr i32 gap = 8;
+  const auto layout = panel_layout(runtime);
   const i32 middle = place.x + place.w / 2;
   for (const auto& [control, item, rect] : touch_state(runtime).frame.all()) {
-    const auto corner = ui::display_layout::canvas_to_source(runtime.layout, rect.x, rect.y);
-    const auto end = ui::display_layout::canvas_to_source(runtime.layout, rect.x + rect.width, rect.y + rect.height);
+    const auto corner = ui::display_layout::canvas_to_source(layout, rect.x, rect.y);
+    const auto end = ui::display_layout::canvas_to_source(layout, rect.x + rect.width, rect.y + rect.height);
     if (end.x < middle && corner.y < place.y + place.h && end.y > place.y) place.x = std::max(place.x, end.x + gap);
   }
 }
@@ -132,7 +141,12 @@ void paste_picture(Runtime& runtime, UnitInfoPanel& panel, const UnitDef& unit) 
   }
 }
 
-ui::hud::HudRect as_hud_rect(const ui::display_layout::Rect& rect) { return {rect.x, rect.y, rect.width, rect.height}; }
+// On the canvas.
+ui::display_layout::Rect shown_panel(Runtime& runtime) {
+  const auto& [x, y, width, height] = runtime.unit_info.get()->place;
+  return runtime.layout.placed ? place_between_controls(runtime, width, height)
+                               : source_rect_to_canvas(panel_layout(runtime), x, y, width, height);
+}
 
 // Texts of outline fonts are written anew at their new size.
 void enlarge(UnitInfoPanel& panel, i32 width, i32 height) {
@@ -149,17 +163,10 @@ void enlarge(UnitInfoPanel& panel, i32 width, i32 height) {
 std::optional<ui::display_layout::Point> point_on_panel(Runtime& runtime, f32 x, f32 y) {
   if (!unit_info_open(runtime)) return {};
   const ui::hud::HudRect& place = runtime.unit_info.get()->place;
-  ui::display_layout::Point point{static_cast<i32>(x), static_cast<i32>(y)};
-  if (runtime.layout.placed) {
-    const auto shown = place_between_controls(runtime, place.w, place.h);
-    if (point.x < shown.x || point.y < shown.y || shown.width < 1) return {};
-    point = {(point.x - shown.x) * place.w / shown.width, (point.y - shown.y) * place.h / shown.height};
-  } else {
-    point = ui::display_layout::canvas_to_source(runtime.layout, point.x, point.y);
-    point = {point.x - place.x, point.y - place.y};
-  }
-  if (point.x < 0 || point.y < 0 || point.x >= place.w || point.y >= place.h) return {};
-  return point;
+  const auto shown = shown_panel(runtime);
+  const i32 right = static_cast<i32>(x) - shown.x, down = static_cast<i32>(y) - shown.y;
+  if (right < 0 || down < 0 || right >= shown.width || down >= shown.height) return {};
+  return ui::display_layout::Point{right * place.w / shown.width, down * place.h / shown.height};
 }
 
 }  // namespace
@@ -220,13 +227,12 @@ bool click_unit_info(Runtime& runtime, f32 x, f32 y) {
 void draw_unit_info_panel(Runtime& runtime) {
   UnitInfoPanel* panel = runtime.unit_info.get();
   if (!panel) return;
-  const ui::hud::HudRect& place = panel->place;
-  const ui::hud::HudRect shown = runtime.layout.placed ? as_hud_rect(place_between_controls(runtime, place.w, place.h))
-                                                       : hud_canvas_rect(runtime, place);
-  if (shown.w < 1 || shown.h < 1) return;
-  enlarge(*panel, shown.w, shown.h);
-  const ui::display_layout::Rect whole{0, 0, shown.w, shown.h};
-  ui::frontend_renderer::stretch(paint_target(runtime), {shown.x, shown.y, shown.w, shown.h}, panel->enlarged, whole);
+  const auto shown = shown_panel(runtime);
+  if (shown.width < 1 || shown.height < 1) return;
+  enlarge(*panel, shown.width, shown.height);
+  const CanvasPoint at = canvas_paint(runtime.layout, shown.x, shown.y);
+  ui::frontend_renderer::stretch(paint_target(runtime), {at.x, at.y, shown.width, shown.height}, panel->enlarged,
+                                 {0, 0, shown.width, shown.height});
 }
 
 }  // namespace zq::app
