@@ -373,6 +373,28 @@ TEST_F(MatchHud, ABarShowsHowFarAStockpiledRoundIs) {
   EXPECT_NE(bar_pixels(), before);
 }
 
+TEST_F(MatchHud, ALongDescriptionEndsBeforeTheNumbersBesideIt) {
+  auto& description = world().unit_defs[unit().type_index].description;
+  const auto shown = [&](std::string_view text) {
+    std::ranges::fill(description, '\0');
+    std::ranges::copy(text, description);
+    render_match_surface(*runtime);
+    const auto& hud = match_pictures(*runtime).hud;
+    const auto& at = hud_look(*runtime).layout;
+    std::vector<u8> numbers, before;
+    for (i32 y = at.damage_bar.y + at.damage_bar.h + 4; y < 480; ++y) {
+      const auto row = hud.pixels.begin() + std::ptrdiff_t{y} * hud.width * 3;
+      before.insert(before.end(), row + std::ptrdiff_t{at.description.x} * 3, row + at.unit_metal_use.x * 3);
+      numbers.insert(numbers.end(), row + at.unit_metal_use.x * 3, row + std::ptrdiff_t{hud.width} * 3);
+    }
+    return std::pair{before, numbers};
+  };
+  send(SDL_EVENT_MOUSE_MOTION, on_canvas(unit(), 100, 100), 0, 0);
+  const auto usual = shown("Commander"), wide = shown("Commander of all that drives, flies and swims in this war");
+  EXPECT_NE(wide.first, usual.first);
+  EXPECT_EQ(wide.second, usual.second);
+}
+
 TEST_F(MatchHud, AmountsGlideByTheClockAndNotByFrames) {
   hud_look(*runtime).readout = {};
   frame_clock(*runtime).pending_eases = 0;

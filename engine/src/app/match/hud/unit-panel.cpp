@@ -87,28 +87,29 @@ void draw_centred(Runtime& runtime, const HudRect& at, std::string_view text) {
   draw_hud_label(runtime, at.x, at.y, present::interface_caption(text), hud_colour::label, TextEdge::centre);
 }
 
-// Long names end before the numbers beside them.
-std::string fitted_name(Runtime& runtime, std::string_view name) {
-  const auto& at = hud_look(runtime).layout;
-  const i32 room = 2 * (std::min(at.unit_metal_make.x, at.unit_energy_make.x) - 2 - at.unit_name.x);
+i32 text_width(Runtime& runtime, std::string_view text) {
   const formats::fnt::Font* font = match_label_font(runtime);
-  const auto too_wide = [&](std::string_view text) {
-    return font && room > 0 && ui::frontend_renderer::scaled_text_width({.font = *font, .text = text}) > room;
-  };
-  if (!too_wide(name)) return std::string{name};
+  return font ? ui::frontend_renderer::scaled_text_width({.font = *font, .text = text}) : 0;
+}
+
+// Long texts end before the numbers beside them.
+std::string fitted(Runtime& runtime, std::string_view text, i32 room) {
+  const auto too_wide = [&](std::string_view shown) { return room > 0 && text_width(runtime, shown) > room; };
+  if (!too_wide(text)) return std::string{text};
   std::string cut;
   do {
-    while (name.size() > 1 && (name.back() & 0xC0) == 0x80) name.remove_suffix(1);  // the rest of a letter
-    name.remove_suffix(1);
-    cut = std::string{name} + "...";
-  } while (!name.empty() && too_wide(cut));
+    while (text.size() > 1 && (text.back() & 0xC0) == 0x80) text.remove_suffix(1);  // the rest of a letter
+    text.remove_suffix(1);
+    cut = std::string{text} + "...";
+  } while (!text.empty() && too_wide(cut));
   return cut;
 }
 
 // Tails of letters end above the health bar.
 void draw_name(Runtime& runtime, std::string_view whole) {
-  const std::string name = fitted_name(runtime, whole);
   const auto& at = hud_look(runtime).layout;
+  const i32 room = 2 * (std::min(at.unit_metal_make.x, at.unit_energy_make.x) - 2 - at.unit_name.x);
+  const std::string name = fitted(runtime, whole, room);
   const bool above_bar = at.damage_bar.h > 0 && at.unit_name.y < at.damage_bar.y;
   const HudRect clip{0, 0, above_bar ? static_cast<i32>(paint_target(runtime).width) : 0, at.damage_bar.y};
   draw_hud_label(runtime, at.unit_name.x, at.unit_name.y, name, hud_colour::label, TextEdge::centre, clip);
@@ -131,9 +132,19 @@ i32 description_row(Runtime& runtime) {
   return below_bar ? std::max(at.description.y, highest) : at.description.y;
 }
 
+constexpr i32 gap_before_kills = 8;
+
+// The numbers and the kills are for those alone who see the unit's details.
+std::string fitted_description(Runtime& runtime, const ui::hud::UnitPanelSnapshot& shown) {
+  const std::string_view whole = unit_display_description(*definition_of(runtime.match->world, *shown.unit));
+  if (!shown.details) return std::string{whole};
+  const auto& at = hud_look(runtime).layout;
+  const i32 kills = shown.kills.empty() ? 0 : gap_before_kills + text_width(runtime, shown.kills);
+  return fitted(runtime, whole, std::min(at.unit_metal_use.x, at.unit_energy_use.x) - 2 - at.description.x - kills);
+}
+
 // Below the health bar, and where the description stands there, too, in its line and behind it.
 void draw_kills(Runtime& runtime, std::string_view kills, std::string_view description) {
-  constexpr i32 gap = 8;
   const auto& at = hud_look(runtime).layout;
   const formats::fnt::Font* font = match_label_font(runtime);
   if (!font) return;
@@ -143,8 +154,7 @@ void draw_kills(Runtime& runtime, std::string_view kills, std::string_view descr
   const bool one_line = std::abs(row - y) < formats::fnt::line_height(*font);
   if (one_line && at.description.x <= x) {
     y = std::max(y, row);
-    const i32 width = ui::frontend_renderer::scaled_text_width({.font = *font, .text = description});
-    x = std::max(x, at.description.x + width + gap);
+    x = std::max(x, at.description.x + text_width(runtime, description) + gap_before_kills);
   }
   draw_hud_label(runtime, x, y, kills, hud_colour::plain);
 }
@@ -225,7 +235,7 @@ void draw_one(Runtime& runtime, const ui::hud::UnitPanelSnapshot& shown) {
   const Unit& unit = *shown.unit;
   draw_name(runtime, shown.is_player_name ? shown.name : present::interface_caption(shown.name));
   if (shown.unidentified) return;
-  const auto description = unit_display_description(*definition_of(runtime.match->world, unit));
+  const std::string description = fitted_description(runtime, shown);
   draw_hud_label(runtime, at.description.x, description_row(runtime), description, hud_colour::label);
   draw_logo(runtime, unit);
   if (shown.shows_damage) draw_health(runtime, at.damage_bar, unit);
