@@ -8,6 +8,7 @@
 #include "app/controls/touch/fingers/select-sheet.h"
 #include "app/controls/touch/made-input.h"
 #include "app/controls/touch/sheet-gadgets.h"
+#include "app/controls/touch/touch-state.h"
 #include "app/core/window/sdl-start.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/scene/match-scene.h"
@@ -245,6 +246,16 @@ TEST(PadControls, AHeldButtonRaisesAnAmountOfTheSkirmishAndTheHelpTellsOfTheFram
   EXPECT_EQ(metal, 10'000) << "and no further";
   run.tap(PadButton::l2);
   EXPECT_EQ(metal, 9'500);
+}
+
+TEST_F(PluggedDeck, ItsRingsAndHintsAreNoSmallerOnAScreenOfMorePixels) {
+  const auto scale = [&](i32 width, i32 height) {
+    run.runtime.layout = ui::display_layout::make_match_layout(width, height, 2);
+    return touch_viewport(run.runtime).scale;
+  };
+  const f32 usual = scale(1920, 1080);
+  EXPECT_FLOAT_EQ(scale(3840, 2160), 2 * usual);
+  EXPECT_FLOAT_EQ(scale(1280, 800), usual) << "a small screen is nearer";
 }
 
 TEST_F(PluggedDeck, APressesTheButtonOfTheMatchsMenuThatHasTheFocus) {

@@ -86,7 +86,13 @@ i32 finger_reach(Runtime& runtime, f64 scale) {
 touch_hud::Viewport touch_viewport(Runtime& runtime) {
   const auto& settings = engine_settings(runtime);
   const bool fingers = touch_controls_active(runtime);
-  return touch_hud::viewport_of(runtime.layout, touch_control_scale(settings), fingers && runtime.layout.placed,
+  // With a pad one sits before a large screen, which has no larger points: more pixels only make them smaller.
+  constexpr f64 usual_rows = 1080;
+  const f64 rows =
+      std::min(runtime.layout.canvas_width, runtime.layout.canvas_height) / std::max(runtime.layout.density, 1.0);
+  const f32 larger = fingers ? 1 : static_cast<f32>(std::max(rows / usual_rows, 1.0));
+  return touch_hud::viewport_of(runtime.layout, larger * touch_control_scale(settings),
+                                fingers && runtime.layout.placed,
                                 fingers ? settings.touch_left_handed : settings.pad_left_handed);
 }
 
