@@ -4,31 +4,21 @@
 #include <sstream>
 
 #include "../output-window.h"
-#include "app/core/options/options.h"
-#include "app/core/runtime/runtime.h"
+#include "../quiet-program.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/drawing/output/window/session-display.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
-#include "assets/store/asset-store.h"
-#include "support/places.h"
 
 using namespace zq;
 using Picture = present::world_renderer::Surface;
 
 TEST(Output, ShowsTheMenuInTheWindow) {
-  test::TemporaryFolder folder;
-  const auto content = test::program_folder() / "Content";
-  AssetStore assets{content, 10'000};
-  assets.discover("", {});
-  app::Options options;
-  options.game_dir = content;
-  options.preferences_file = folder / "preferences.conf";
-  options.mute = options.unattended = true;
   test::HiddenWindow hidden{640, 480};
-  app::Runtime runtime{options, assets, {}, hidden.window, hidden.renderer, nullptr};
+  app::QuietProgram program;
+  app::Runtime& runtime = program.start(hidden.window, hidden.renderer);
   Picture shown;
   app::output_layers(runtime).capture_target = &shown;
 
@@ -40,16 +30,9 @@ TEST(Output, ShowsTheMenuInTheWindow) {
 
 // Whatever was drawn before, as the edges of letters in a match.
 TEST(Output, IsBlackBesideTheMenu) {
-  test::TemporaryFolder folder;
-  const auto content = test::program_folder() / "Content";
-  AssetStore assets{content, 10'000};
-  assets.discover("", {});
-  app::Options options;
-  options.game_dir = content;
-  options.preferences_file = folder / "preferences.conf";
-  options.mute = options.unattended = true;
   test::HiddenWindow hidden{800, 480};
-  app::Runtime runtime{options, assets, {}, hidden.window, hidden.renderer, nullptr};
+  app::QuietProgram program;
+  app::Runtime& runtime = program.start(hidden.window, hidden.renderer);
   Picture shown;
   app::output_layers(runtime).capture_target = &shown;
   app::output_layers(runtime).native_readback = true;
@@ -79,19 +62,11 @@ TEST(Ppm, WritesAPictureOrSaysWhyNot) {
 }
 
 TEST(Output, ShowsTheGamesOwn8BitScreens) {
-  test::TemporaryFolder folder;
-  const auto content = test::program_folder() / "Content";
-  AssetStore assets{content, 10'000};
-  assets.discover("", {});
-  app::Options options;
-  options.game_dir = content;
-  options.preferences_file = folder / "preferences.conf";
-  options.mute = options.unattended = true;
   test::HiddenWindow hidden{640, 480};
+  app::QuietProgram program;
   for (const bool windowless : {false, true}) {
-    options.headless_check = windowless;
-    app::Runtime runtime{
-        options, assets, {}, windowless ? nullptr : hidden.window, windowless ? nullptr : hidden.renderer, nullptr};
+    program.options.headless_check = windowless;
+    app::Runtime& runtime = windowless ? program.start() : program.start(hidden.window, hidden.renderer);
     Picture shown;
     app::output_layers(runtime).capture_target = &shown;
     ASSERT_TRUE(present::clear_surface(nullptr, 37));
@@ -104,26 +79,20 @@ TEST(Output, ShowsTheGamesOwn8BitScreens) {
     EXPECT_EQ(picture.pixels[middle + 1], colour.green) << windowless;
     EXPECT_EQ(picture.pixels[middle + 2], colour.blue) << windowless;
     if (windowless) {
-      app::write_display_pcx(runtime, folder / "screen.pcx");
-      EXPECT_GT(std::filesystem::file_size(folder / "screen.pcx"), 1000u);
+      app::write_display_pcx(runtime, program.folder / "screen.pcx");
+      EXPECT_GT(std::filesystem::file_size(program.folder / "screen.pcx"), 1000u);
     }
   }
+  program.runtime.reset();
   EXPECT_EQ(present::display_context(), nullptr);
 }
 
 TEST(DisplayGamma, BrightensEverythingThatIsShown) {
   EXPECT_EQ(app::gamma_factor_of_setting(12), 1.0f);
   EXPECT_EQ(app::gamma_factor_of_setting(20), 1.3333334f);
-  test::TemporaryFolder folder;
-  const auto content = test::program_folder() / "Content";
-  AssetStore assets{content, 10'000};
-  assets.discover("", {});
-  app::Options options;
-  options.game_dir = content;
-  options.preferences_file = folder / "preferences.conf";
-  options.mute = options.unattended = true;
   test::HiddenWindow hidden{640, 480};
-  app::Runtime runtime{options, assets, {}, hidden.window, hidden.renderer, nullptr};
+  app::QuietProgram program;
+  app::Runtime& runtime = program.start(hidden.window, hidden.renderer);
   Picture shown;
   app::output_layers(runtime).capture_target = &shown;
   EXPECT_EQ(app::display_gamma_table(runtime), nullptr);
