@@ -190,46 +190,6 @@ TEST_F(MatchHud, TheLastOfAGroupShowsWhatItBuilds) {
   EXPECT_EQ(hud_page(*runtime).build_page, 1);
 }
 
-TEST_F(MatchHud, AGroupGoesOnWithoutTheButtonsOfItsDead) {
-  const auto join = [&](const char* name, i32 x) {
-    const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, name);
-    const u16 made = spawn_finished_unit(*runtime, type, unit().x + (x << 16), unit().z)->index;
-    world().units[made].state_flags |= unit_state::selected;
-    return made;
-  };
-  join("ARMPW", -90);
-  for (const bool first_of_group : {false, true}) {
-    const u16 transport = join("ARMATLAS", 90);
-    pointer_state(*runtime).primary_unit = first_of_group ? transport : commander;
-    adopt_selected_units(*runtime);
-    ASSERT_TRUE(gadget_command_available(*runtime, gadget("ARMLOAD")));
-    press("ARMATTACK");
-    kill_unit(*runtime->match, transport, sim::match_runtime::DeathKind::weapon);
-    ticks(60);
-    pick_cursor_unit(*runtime, false);
-    EXPECT_FALSE(gadget_command_available(*runtime, gadget("ARMLOAD"))) << first_of_group;
-    EXPECT_EQ(armed_command(*runtime), OrderCommand::attack);
-    EXPECT_TRUE(match_command_lit(*runtime, gadget("ARMATTACK"))) << "it still waits for its click";
-    reset_match_command(*runtime);
-  }
-}
-
-TEST_F(MatchHud, WhatTheFirstOfAGroupBuildsStaysOpenWhenAnotherDies) {
-  const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "ARMPW");
-  u16 other = 0;
-  for (const i32 x : {-90, 90}) {
-    other = spawn_finished_unit(*runtime, type, unit().x + (x << 16), unit().z)->index;
-    world().units[other].state_flags |= unit_state::selected;
-  }
-  adopt_selected_units(*runtime);
-  open_match_build_page(*runtime, 1);  // as the ring of a gamepad does
-  kill_unit(*runtime->match, other, sim::match_runtime::DeathKind::weapon);
-  ticks(60);
-  pick_cursor_unit(*runtime, false);
-  EXPECT_EQ(hud_page(*runtime).build_page, 1);
-  EXPECT_TRUE(gadget_command_available(*runtime, gadget("ARMORDERS")));
-}
-
 TEST_F(MatchHud, NamesTheRoundsThatASiloStores) {
   const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "FXASILO");
   const u16 silo = spawn_finished_unit(*runtime, type, unit().x + (130 << 16), unit().z)->index;

@@ -168,7 +168,7 @@ const std::vector<i32>& filled_build_pages(const AssetStore& assets, MatchConten
 
 void apply_match_hud_for_selection(Runtime& runtime) {
   if (!runtime.match || match_menu_shown(runtime)) return;
-  hud_page(runtime).selected = selected_local_ids(runtime).size();
+  hud_page(runtime).of_group = selected_local_ids(runtime).size() > 1;
   const u32 page = match_panel_page(runtime);
   if (page != 0) {
     open_match_build_page(runtime, static_cast<i32>(page));

@@ -57,9 +57,9 @@ struct HudPage {
   bool blank = false;  // nothing is selected: the column shows without the page
 
   ui::hud::OrderPanelState panel;
-  i32 build_page = 0;        // 0: the orders
-  u16 build_page_unit = 0;   // whose it is
-  std::size_t selected = 0;  // how many units it was made for; of several it shows what they have in common
+  i32 build_page = 0;       // 0: the orders
+  u16 build_page_unit = 0;  // whose it is
+  bool of_group = false;    // it shows what several units have in common
 
   std::optional<std::size_t> hovered, pressed;
 };

@@ -279,15 +279,6 @@ void show_match_orders_page(Runtime& runtime) {
   runtime.state.status_text = "Orders";
 }
 
-void refresh_group_orders(Runtime& runtime) {
-  HudPage& page = hud_page(runtime);
-  OrderPanelState state = order_panel_load(*runtime.view, page);
-  summarize_order_panel(*runtime.match, state);
-  page.selected = selected_local_ids(runtime).size();
-  refresh_order_buttons(order_panel_controls(runtime), state, nullptr, nullptr);
-  order_panel_store(*runtime.view, page, state);
-}
-
 void toggle_order_button(Runtime& runtime, const std::string& name) {
   if (!runtime.match) return;
   OrderPanelState state = order_panel_load(*runtime.view, hud_page(runtime));

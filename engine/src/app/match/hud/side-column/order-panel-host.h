@@ -30,7 +30,6 @@ void order_panel_store(WorldView&, HudPage&, const ui::hud::OrderPanelState& sta
 ui::hud::SelectionSummary summarize_order_panel(const sim::match_runtime::Match&, ui::hud::OrderPanelState& state);
 
 void show_match_orders_page(Runtime&);
-void refresh_group_orders(Runtime&);  // when some of the group are gone. What is pressed or lit stays so
 void toggle_order_button(Runtime&, const std::string& name);  // of a standing order or a switch, shown or not
 
 std::string_view match_hud_action(std::string_view gadget);  // its name without that of the side

@@ -1,13 +1,11 @@
 #include "app/match/view/pointer/pointer.h"
 
-#include <algorithm>
 #include <cstdio>
 
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/match-hud.h"
 #include "app/match/hud/side-column/hud-pages.h"
-#include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/pointer/armed-commands.h"
@@ -58,18 +56,13 @@ void update_pointer(Runtime& runtime, f32 x, f32 y) {
 void pick_cursor_unit(Runtime& runtime, bool) {
   if (runtime.state.screen != Screen::match || !runtime.match) return;
   // The unit whose page is open may have died, or left the selection in another way. The last of a group shows its own.
-  u16& shown = pointer_state(runtime).primary_unit;
-  const std::vector<u16> selected = selected_local_ids(runtime);
-  const bool gone = shown != 0 && std::ranges::find(selected, shown) == selected.end();
-  const HudPage& page = hud_page(runtime);
-  const bool fewer = selected.size() < page.selected;
-  // Rings and drawers also open what the first of a group builds.
-  if (fewer && selected.size() > 1 && page.build_page == 0) {
-    if (gone) shown = selected.front();
-    refresh_group_orders(runtime);
-  } else if (gone || (fewer && selected.size() == 1)) {
+  const u16 shown = pointer_state(runtime).primary_unit;
+  const World& world = runtime.match->world;
+  const Unit& unit = world.units[shown];
+  const bool still_selected = unit.type_index != 0 && (unit.state_flags & unit_state::selected) != 0;
+  const bool last_of_group = hud_page(runtime).of_group && selected_local_ids(runtime).size() < 2;
+  if (shown != 0 && (last_of_group || !(still_selected && unit.player_id == world.local_player)))
     adopt_selected_units(runtime);
-  }
   drop_idle_command(runtime);
   const f32 x = runtime.state.pointer_x, y = runtime.state.pointer_y;
   if (!match_menu_shown(runtime) && !outcome_title_shown(runtime)) {
