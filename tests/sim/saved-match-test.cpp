@@ -9,6 +9,7 @@
 #include "data/mission-types.h"
 #include "data/persist/bank.h"
 #include "saves/continuity.h"
+#include "saves/continuity/blocks.h"
 #include "saves/saved-game.h"
 #include "saves/saved-map.h"
 #include "saves/saved-orders.h"
@@ -71,6 +72,24 @@ TEST(SavedMatch, GoesOnAsIfNothingHadHappened) {
     EXPECT_EQ(save_and_load(*first, *second), 0u);
     EXPECT_EQ(hash(*second), hash(*first));
     expect_same_future(*first, *second, 400);
+  }
+}
+
+// Older saved games lack those that have changed since, which have other names now.
+TEST(SavedMatch, GoesOnWithoutAnyOneOfTheAdditions) {
+  test::MatchFixture first{test::ford_setup()};
+  test::fight_over_the_ford(first);
+  test::wait_for_a_search(first);
+  for (const continuity::Block* missing : continuity::additions) {
+    SCOPED_TRACE(missing->name);
+    Bank bank;
+    EXPECT_EQ(save_write_match(*first, bank), 0u);
+    ASSERT_TRUE(bank_select_account(bank, "RuntimeContinuity"));
+    for (BankBlob& blob : bank.account()->blobs)
+      if (blob.name == missing->name) blob.bytes.clear();  // an empty one counts as missing
+    test::MatchFixture second{test::ford_setup()};
+    EXPECT_EQ(test::load_into(*second, bank, first->world), 0u);
+    second.tick(400);
   }
 }
 

@@ -37,8 +37,9 @@ struct Block {
 extern const Block computer_players, path_search_jobs, weapon_sweep_cursors;
 u32 saved_unit_types(Bytes computer_players);  // of bytes that were read without complaint
 
-// The engine's additions, in the order in which they come back. Whoever changes what one of them holds raises the
-// version: saved games of another version go on without them, as those of the game itself do.
+// The engine's additions, in the order in which they come back. A match goes on without any one of them. So whoever
+// changes what one holds gives it a new name, such as "Passengers 2": older saved games then lack that one alone.
+// Another version would cost them all.
 constexpr i32 additions_version = 1;
 extern const Block unit_surroundings, passengers, free_units, plot_occupants, feature_pool, order_details,
     followed_goals, running_search, strategic_scores, squad_members, remembered_sight, kill_board, player_dealings,
