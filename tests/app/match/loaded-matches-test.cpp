@@ -315,7 +315,7 @@ TEST_F(LoadedMatches, TheRowsOfTheSkirmishScreenDoNotMatter) {
   }
 }
 
-TEST_F(LoadedMatches, BeginAnewWithTheSameAlliesAndStores) {
+TEST_F(LoadedMatches, BeginAnewWithTheSameAlliesStoresAndDifficulty) {
   start_program(4, 2);
   start_benchmark_skirmish(*runtime);
   frontend_session(*runtime).skirmish.slots[0].metal = 3000;
@@ -330,13 +330,17 @@ TEST_F(LoadedMatches, BeginAnewWithTheSameAlliesAndStores) {
   ASSERT_EQ(begun, (std::array{3000.f, 1000.f, 1000.f, 500.f}));
   ASSERT_TRUE(allied(0, 1) && !allied(0, 2));
   match().world.players[0].metal = 12;
+  match().world.ai_difficulty = 2;
   save();
   ASSERT_TRUE(load());
+  EXPECT_EQ(match().world.ai_difficulty, 2);
   const Player& own = match().world.players[0];
   EXPECT_TRUE(own.allied_by[1] && !own.allied_by[2]) << "the lights beside their names";
   restart_match(*runtime);
   ASSERT_TRUE(runtime->match) << runtime->state.status_text;
   EXPECT_EQ(stores(), begun);
+  EXPECT_EQ(match().world.ai_difficulty, 2);
+  EXPECT_EQ(frontend_session(*runtime).preferences.skirmish_difficulty, 1) << "the player's own";
   EXPECT_TRUE(allied(0, 1) && allied(1, 0));
   EXPECT_FALSE(allied(0, 2) || allied(1, 2) || allied(2, 0));
 }

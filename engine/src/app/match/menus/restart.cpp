@@ -13,7 +13,6 @@
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/settings/next-game.h"
-#include "base/scoped-value.h"
 #include "sim/match-runtime/match.h"
 #include "ui/campaign/campaign-setup.h"
 #include "ui/dialogs/dialog-kinds.h"
@@ -64,11 +63,9 @@ void restart_campaign_mission(Runtime& runtime, i32 mission) {
 }
 
 void restart_skirmish(Runtime& runtime, const std::string& map, u16 unit_limit, i32 difficulty) {
-  // The next skirmish is as it was set up.
-  const base::ScopedValue again{frontend_session(runtime).preferences.skirmish_difficulty, difficulty};
   if (!select_map(runtime, map)) throw std::runtime_error("the skirmish map '" + map + "' is not available");
   map_player_capacity(runtime, frontend_session(runtime).state.player_count);
-  start_skirmish(runtime, unit_limit);
+  start_skirmish(runtime, unit_limit, difficulty);
   enter_match_view(runtime);
 }
 

@@ -1,6 +1,8 @@
 // Bootstrap: builds a match from the game's files, the selected map and the players who take part.
 #pragma once
 
+#include <optional>
+
 #include "app/match/setup/unit-types.h"
 
 namespace zq::app {
@@ -17,7 +19,8 @@ struct MatchBootstrap {
   bool mission = false;          // of a campaign, which tells who plays and when it is won
   bool network = false;
   bool demo_playback = false;
-  bool resuming = false;  // features and units come from a saved game
+  bool resuming = false;          // features and units come from a saved game
+  std::optional<i32> difficulty;  // of a skirmish, in place of what the player has set for the next
   UnitMarker marker;
   const SharedStart* shared = nullptr;  // with `network` or `demo_playback`: who plays, and by which rules
 };

@@ -30,7 +30,6 @@
 #include "app/screens/settings/profile-layers.h"
 #include "app/screens/settings/settings-state.h"
 #include "assets/store/asset-store.h"
-#include "base/scoped-value.h"
 #include "data/mods/mod-profile.h"
 #include "data/persist/bank-image.h"
 #include "data/persist/bank.h"
@@ -255,15 +254,15 @@ void regroup_allies(Runtime& runtime) {
 void load_skirmish(Runtime& runtime, persist::Bank& bank, const LoadSummary& summary,
                    const persist::Continuity& continuity) {
   adopt_settings(runtime, bank, summary);
-  persist::bank_select_account(bank, "Summary");
-  i32& difficulty = frontend_session(runtime).preferences.skirmish_difficulty;
-  const base::ScopedValue of_match{difficulty, std::clamp(persist::bank_get_int(bank, "Difficulty", difficulty), 0, 2)};
   if (!select_map(runtime, summary.map) || !map_player_capacity(runtime, summary.roster.slot_count)) {
     refuse("Saved map '" + summary.map + "' is not available");
   }
   MatchBootstrap request;
   request.unit_limit = summary.unit_limit;
   request.local_plays = request.skirmish_roster = request.resuming = true;
+  persist::bank_select_account(bank, "Summary");
+  const i32 own = frontend_session(runtime).preferences.skirmish_difficulty;
+  request.difficulty = std::clamp(persist::bank_get_int(bank, "Difficulty", own), 0, 2);
   bootstrap_match(runtime, request);
   if (!runtime.match || match_content(runtime).sight_blocked) refuse("Saved game start was blocked");
   if (persist::bank_has_field(bank, "LocationSeed"))
