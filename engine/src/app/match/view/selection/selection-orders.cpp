@@ -28,13 +28,24 @@ using sim::match_runtime::has_queued_order;
 using sim::match_runtime::Match;
 using sim::match_runtime::OrderAim;
 
-// `ask`: whether the same is queued already, or that it be taken back.
-bool queued_already(Runtime& runtime, u16 unit, u8 kind, const OrderAim& aim, decltype(cancel_queued_order)* ask) {
-  Match& match = *runtime.match;
-  const Unit& target = match.world.units[aim.target.index];
-  const FixedVec3 there{target.x, target.y, target.z};
+// The place by which an order is found in the queue: the ground, or the unit that it follows.
+std::optional<FixedVec3> place_of(const Match& match, u8 kind, const OrderAim& aim) {
   const bool follows = aim.target && (kind == kinds::follow_ground || kind == kinds::vtol_follow);
-  return ask(match, unit, kind, aim.target.index, follows ? &there : aim.ground, command_state(runtime).snapped_point);
+  if (follows) return match.world.units[aim.target.index].place();
+  return aim.ground ? std::optional{*aim.ground} : std::nullopt;
+}
+
+bool queued_already(Runtime& runtime, u16 unit, u8 kind, const OrderAim& aim) {
+  const auto place = place_of(*runtime.match, kind, aim);
+  return has_queued_order(*runtime.match, unit, kind, aim.target.index, place ? &*place : nullptr,
+                          command_state(runtime).snapped_point);
+}
+
+// False when the same is not queued.
+bool take_back(Runtime& runtime, u16 unit, u8 kind, const OrderAim& aim) {
+  const auto place = place_of(*runtime.match, kind, aim);
+  return cancel_queued_order(*runtime.match, unit, kind, aim.target.index, place ? &*place : nullptr,
+                             command_state(runtime).snapped_point);
 }
 
 bool attacks(const Match& match, OrderCommand command, u16 target) {
@@ -77,7 +88,7 @@ std::string issue_selection_orders(Runtime& runtime, OrderCommand command, u16 t
     const u8 kind = orders[i].order;
     if (ground) aim.ground = &orders[i].point;
     if (traced) trace_order(world, i, count, orders[i]);
-    if (queued && queued_already(runtime, unit, kind, aim, cancel_queued_order)) continue;
+    if (queued && take_back(runtime, unit, kind, aim)) continue;
     const bool given = give_order(match, unit, kind, aim, queued);
     if (traced && moves(kind)) trace_move(world, orders[i], given, queued);
     if (given && (text.empty() || !moves(kind))) text = name_of(kind, aim.target);
@@ -100,7 +111,7 @@ bool click_takes_back(Runtime& runtime) {
                                         input::pointer_position(*runtime.view), hooks, orders));
   return !orders.empty() && std::ranges::all_of(orders, [&](const SelectionOrder& order) {
     aim.ground = &order.point;
-    return queued_already(runtime, order.unit->index, order.order, aim, has_queued_order);
+    return queued_already(runtime, order.unit->index, order.order, aim);
   });
 }
 
