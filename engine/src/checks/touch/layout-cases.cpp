@@ -233,7 +233,7 @@ void case_phone_chat_line(TouchRun& run) {
   expect(run.hud().sheet == Sheet::phone_menu, "MENU did not open the phone's menu");
   u8 chat = 0;
   while (chat < touch_hud::menu_item_count(Sheet::phone_menu) &&
-         touch_hud::menu_item_label(Sheet::phone_menu, chat) != "CHAT")
+         touch_hud::menu_item_action(Sheet::phone_menu, chat) != touch_hud::MenuAction::chat)
     ++chat;
   run.tap(Control::menu_item, "the phone menu's Chat", chat);
   expect(chat_open(run.runtime), "the phone menu's Chat opened no chat line");

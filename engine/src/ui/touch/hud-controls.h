@@ -40,6 +40,7 @@ enum class BuildWedgeKind : u8 {
 };
 // clang-format on
 enum class Sheet : u8 { none, select, speed, phone_menu, more, drawer };
+enum class MenuAction : u8 { none, game_menu, slower, faster, health_bars, chat };
 
 std::span<const Order> orders_by_priority();  // where room is short, the first ones are offered
 std::string_view order_name(Order order);     // of the game's own button

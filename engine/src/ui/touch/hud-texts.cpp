@@ -92,11 +92,19 @@ constexpr ControlText gadget_texts[] = {
     {"PREV", "PREV: shows the build page before this one."},
     {"NEXT", "NEXT: shows the build page after this one."}};
 
-constexpr std::string_view select_items[] = {"ALL",      "ARMY",      "BUILDERS",  "FACTORIES",
-                                             "AIRCRAFT", "ON SCREEN", "COMMANDER", "SAME TYPE",
-                                             "CENTRE",   "FOLLOW",    "NEXT UNIT", "NEXT REPORT"};
-constexpr std::string_view speed_items[] = {"SLOWER", "FASTER"};
-constexpr std::string_view phone_items[] = {"GAME MENU", "SLOWER", "FASTER", "HEALTH BARS", "CHAT"};
+struct MenuItem {
+  std::string_view label = {};
+  MenuAction action = MenuAction::none;
+};
+constexpr MenuItem select_items[] = {{"ALL"},      {"ARMY"},      {"BUILDERS"},  {"FACTORIES"},
+                                     {"AIRCRAFT"}, {"ON SCREEN"}, {"COMMANDER"}, {"SAME TYPE"},
+                                     {"CENTRE"},   {"FOLLOW"},    {"NEXT UNIT"}, {"NEXT REPORT"}};
+constexpr MenuItem speed_items[] = {{"SLOWER", MenuAction::slower}, {"FASTER", MenuAction::faster}};
+constexpr MenuItem phone_items[] = {{"GAME MENU", MenuAction::game_menu},
+                                    {"SLOWER", MenuAction::slower},
+                                    {"FASTER", MenuAction::faster},
+                                    {"HEALTH BARS", MenuAction::health_bars},
+                                    {"CHAT", MenuAction::chat}};
 constexpr base::EnumRow<BuildWedgeKind, std::string_view> wedge_labels[] = {
     {BuildWedgeKind::empty, ""},
     {BuildWedgeKind::unit, ""},
@@ -110,11 +118,16 @@ constexpr base::EnumRow<BuildWedgeKind, std::string_view> wedge_labels[] = {
     {BuildWedgeKind::self_destruct, "SELF-DESTRUCT"}};
 static_assert(base::rows_in_order(wedge_labels));
 
-std::span<const std::string_view> menu_items(Sheet sheet) {
+std::span<const MenuItem> menu_items(Sheet sheet) {
   if (sheet == Sheet::select) return select_items;
   if (sheet == Sheet::speed) return speed_items;
   if (sheet == Sheet::phone_menu) return phone_items;
   return {};
+}
+
+MenuItem menu_item(Sheet sheet, u8 item) {
+  const auto items = menu_items(sheet);
+  return item < items.size() ? items[item] : MenuItem{};
 }
 
 ControlText ring_text(RadialItem item) {
@@ -164,10 +177,8 @@ void add_separated(PadHint& hint, const std::optional<Chord>& chord, std::string
 
 std::string_view radial_label(RadialItem item) { return ring_text(item).label; }
 i32 menu_item_count(Sheet sheet) { return static_cast<i32>(menu_items(sheet).size()); }
-
-std::string_view menu_item_label(Sheet sheet, u8 item) {
-  return item < menu_item_count(sheet) ? menu_items(sheet)[item] : std::string_view{};
-}
+std::string_view menu_item_label(Sheet sheet, u8 item) { return menu_item(sheet, item).label; }
+MenuAction menu_item_action(Sheet sheet, u8 item) { return menu_item(sheet, item).action; }
 
 std::string_view control_label(Control control, u8 item, const HudState& hud) {
   switch (control) {

@@ -16,6 +16,7 @@ using pad_controls::MapContext;
 std::string_view radial_label(RadialItem item);
 i32 menu_item_count(Sheet sheet);
 std::string_view menu_item_label(Sheet sheet, u8 item);
+MenuAction menu_item_action(Sheet sheet, u8 item);  // none for those of SELECT, which go by their places
 std::string_view control_label(Control control, u8 item, const HudState& hud);
 std::string_view control_help(Control control, u8 item);
 std::string_view gadget_help(std::string_view gadget_name);  // for the game's own buttons

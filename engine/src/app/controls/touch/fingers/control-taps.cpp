@@ -87,15 +87,22 @@ void store_as_free_group(Runtime& runtime) {
 void choose_menu_item(Runtime& runtime, u8 item) {
   const Sheet sheet = hud_of(runtime).sheet;
   if (sheet == Sheet::select) return select_item(runtime, item);
-  const std::string_view label = menu_item_label(sheet, item);
-  if (label == "SLOWER" || label == "FASTER") {
-    if (!game_speed_locked(runtime)) adjust_game_speed(runtime, label == "FASTER" ? 1 : -1);
-  } else if (label == "HEALTH BARS") {
-    close_sheet(runtime, false);
-    press_match_key(runtime, SDLK_GRAVE);
-  } else if (!label.empty()) {
-    close_sheet(runtime, false);
-    label == "CHAT" ? press_chat(runtime) : press_match_key(runtime, SDLK_F2);
+  switch (const MenuAction action = menu_item_action(sheet, item)) {
+    case MenuAction::none:
+      return;
+    case MenuAction::slower:
+    case MenuAction::faster:
+      if (!game_speed_locked(runtime)) adjust_game_speed(runtime, action == MenuAction::faster ? 1 : -1);
+      return;
+    case MenuAction::game_menu:
+      close_sheet(runtime, false);
+      return press_match_key(runtime, SDLK_F2);
+    case MenuAction::health_bars:
+      close_sheet(runtime, false);
+      return press_match_key(runtime, SDLK_GRAVE);
+    case MenuAction::chat:
+      close_sheet(runtime, false);
+      return press_chat(runtime);
   }
 }
 
