@@ -66,7 +66,7 @@ TEST(SharedMatch, TransportsLiftAndSetDownOthersUnitsWhateverTheWire) {
       ASSERT_TRUE(all.run_until(above, 3000));
       set_carry_link(*all[0].game, passenger, transport, 0, 0);
       EXPECT_TRUE(everywhere(UnitRef{transport}));
-      set_carry_link(*all[0].game, passenger, 0, -1, 1);
+      set_down(*all[0].game, passenger);
       EXPECT_TRUE(everywhere(no_unit));
       issue_ground_move(*all[1].game, passenger, point_at(100 + 150 * ride, 900), false);
     }
@@ -402,7 +402,7 @@ TEST(SharedMatch, NobodyIsOnBoardBecauseHisOwnMachineSaysSo) {
     EXPECT_TRUE(carried_by(lie.unit, 0)) << lie.what;
     set_carry_link(*all[0].game, cargo, transport, 0, 0);
     EXPECT_TRUE(carried_by(cargo, transport)) << lie.what;
-    set_carry_link(*all[0].game, cargo, 0, -1, 1);
+    set_down(*all[0].game, cargo);
     EXPECT_TRUE(carried_by(cargo, 0)) << lie.what;
     EXPECT_EQ(all.disagreement(), "") << lie.what;
   }

@@ -316,7 +316,7 @@ TEST(ExactRules, PassengersThatChangedPlacesFormNoRing) {
   for (const u16 plane : {a, b}) set_carry_link(*match, plane, carrier, 0, 0);
   issue_ground_move(*match, carrier, at(460, 400), false);
   match.tick(150);
-  set_carry_link(*match, a, 0, -1, 1);
+  set_down(*match, a);
   set_carry_link(*match, a, carrier, 0, unit_state::in_air);  // another layer, so that its record is made anew
   match.tick();
   const u16 leaving = match.add(0, type_aircraft, 520, 440);

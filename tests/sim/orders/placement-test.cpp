@@ -54,7 +54,7 @@ TEST(Carrying, PassengersLeaveInAnyOrder) {
   EXPECT_FALSE(carry_link_accepted(*match, match.add(0, test::type_tank, 400, 400), first));
   EXPECT_FALSE(carry_link_accepted(*match, match.add(0, test::type_factory, 600, 600), carrier)) << "buildings stay";
 
-  set_carry_link(*match, first, 0, -1, 1);
+  set_down(*match, first);
   EXPECT_EQ(passengers(*match, carrier), std::vector<u16>{second});
   EXPECT_EQ(match.unit(first).carried_by, no_unit);
 }
@@ -64,7 +64,7 @@ TEST(Carrying, WhoIsSetDownElsewhereMovesOnFromThere) {
   const u16 carrier = match.add(0, test::type_builder, 100, 100), tank = match.add(0, test::type_tank, 120, 200);
   set_carry_link(*match, tank, carrier, 0, 1);
   match.unit(tank).x = 136 * 65536;  // over a border of the map's buckets
-  set_carry_link(*match, tank, 0, -1, 1);
+  set_down(*match, tank);
   for (const i32 x : {152, 408}) {
     place_unit(*match, match->slots[tank], x * 65536, 20 * 65536, 200 * 65536, 1);
     EXPECT_EQ(ground_occupant(*match, x, 200), tank);

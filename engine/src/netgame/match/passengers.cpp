@@ -72,7 +72,7 @@ void settle_ride(NetMatch& net, const Unit& unit) {
   const CarryLink ride = ride_of(net, unit);
   const u16 carrier = ride.carrier.slot;
   if (carrier == 0 || ride_of(net, match.world.units[carrier]).carrier.slot != 0) {
-    if (unit.carried_by != no_unit) set_carry_link(match, unit.index, 0, -1, unit_state::on_ground);
+    if (unit.carried_by != no_unit) set_down(match, unit.index);
     return;
   }
   const auto* const posed = match.instance(carrier);

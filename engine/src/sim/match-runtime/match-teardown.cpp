@@ -62,7 +62,7 @@ void end_passengers(Match& match, unit_spawn::Slot& slot, DeathKind kind, unit_s
     const UnitRef first = slot.legacy.first_carried;
     unit_spawn::Slot& passenger = match.slots[first.index];
     host.scaled_damage(killer, passenger, lethal, static_cast<u32>(fate));
-    set_carry_link(match, passenger.index, 0, -1, 1);
+    set_down(match, passenger.index);
     if (slot.legacy.first_carried == first) return;
   }
 }
@@ -239,7 +239,7 @@ void teardown_dead_unit(Match& match, unit_spawn::Slot& slot, const KillOutcome&
 
   const u16 attacker = unit.last_attacker.index;
   unit_spawn::Slot* const killer = attacker != 0 ? base::find_at(match.slots, attacker) : nullptr;
-  if (unit.carried_by != no_unit) set_carry_link(match, index, 0, -1, 1);
+  if (unit.carried_by != no_unit) set_down(match, index);
   end_passengers(match, slot, outcome.kind, killer);
   ScriptInstance* const script = script_of(match, index);
   if (settled_elsewhere && outcome.severity > 0 && script) {

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "ui/campaign/score-screen.h"
 #include "ui/frontend-renderer/layout-scrolls.h"
 #include "ui/frontend-renderer/screen-resources.h"
 #include "ui/presentation/presentation-style.h"
@@ -23,7 +24,7 @@ struct EndingScore {
   SourceRect rect;
   std::string name;
   u32 mark = 0, side = 0;  // the player's, see `draw_player_mark`
-  std::array<EndingScoreCell, 7> cells;
+  std::array<EndingScoreCell, campaign::score_columns> cells;
 };
 
 struct EndingPresentation {

@@ -303,10 +303,10 @@ void link_built_unit(Match& match, unit_spawn::Slot& built, unit_spawn::Slot& bu
   unit.state_flags |= unit_state::completed;
   // What a factory carries on its pad is free to go; a structure stays where it is.
   if (local && !(unit.state_flags & unit_state::structure) && unit.carried_by != no_unit) {
-    set_carry_link(match, built.index, 0, -1, 1);
+    set_down(match, built.index);
   }
   const u32 type_flags = match_unit_def(match, unit).unit_flags;
-  if (type_flags & unit_flag_activate_when_built) match.set_activation(built, 1, true);
+  if (type_flags & unit_flag_activate_when_built) match.set_activation(built, activation_bit::active, true);
   if (local && (type_flags & unit_flag_is_feature)) {  // a wall: only its wreck stays
     unit.state_flags |= unit_state::dying;
     unit.death_cause = number(DeathKind::left_wreck);

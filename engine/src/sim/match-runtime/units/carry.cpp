@@ -75,6 +75,8 @@ void set_carry_link(Match& match, u16 unit, u16 carrier, i8 piece, u8 mode) {
   observe_link(match.state.units[unit], "carry-link", carrier, piece, mode);
 }
 
+void set_down(Match& match, u16 unit) { set_carry_link(match, unit, 0, -1, unit_state::on_ground); }
+
 void apply_carry_link(Match& match, u16 unit, u16 carrier, i8 piece, u8 mode) {
   if (!carry_link_accepted(match, unit, carrier)) return;
   link_carried_unit(match, unit, carrier, piece, mode);
@@ -245,7 +247,7 @@ void script_drop_unit(Match& match, u16 carrier, i32 unit) {
   const zq::Unit& record = match.state.units[passenger];
   if (record.carried_by != UnitRef{carrier}) return;
   if (!site_clear_for(match, record.type_index, record.footprint_x, record.footprint_z, passenger, 1, 0)) return;
-  set_carry_link(match, passenger, 0, -1, 1);
+  set_down(match, passenger);
 }
 
 // --- Switches that belong to the same panel ---

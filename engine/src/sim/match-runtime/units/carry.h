@@ -16,7 +16,8 @@ namespace zq::sim::match_runtime {
 class Match;
 
 bool carry_link_accepted(Match& match, u16 unit, u16 carrier);
-void set_carry_link(Match& match, u16 unit, u16 carrier, i8 piece, u8 mode);    // carrier 0 sets the unit down
+void set_carry_link(Match& match, u16 unit, u16 carrier, i8 piece, u8 mode);
+void set_down(Match& match, u16 unit);                                          // on the ground, carried by nobody
 void apply_carry_link(Match& match, u16 unit, u16 carrier, i8 piece, u8 mode);  // heard from another machine
 void script_attach_unit(Match& match, u16 carrier, i32 unit, i32 piece, i32 mode);
 void script_drop_unit(Match& match, u16 carrier, i32 unit);

@@ -16,8 +16,6 @@ namespace zq::app {
 
 class Runtime;
 
-// Bits of the match's key state.
-
 // A press that began over the ground: a click, or a band around units.
 struct LeftDrag {
   bool active = false;
