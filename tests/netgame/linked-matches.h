@@ -30,9 +30,14 @@ class LinkedMatches {
 
   static constexpr u32 first_id = 100, tick_ms = 33;
 
-  explicit LinkedMatches(u8 count, MatchSetup setup = flat_setup(), const net::NetRules& rules = {}) {
-    setup.players = count;
-    for (u8 i = 0; i < count; ++i) seat(*machines.emplace_back(std::make_unique<Machine>(setup)), i, count, rules);
+  explicit LinkedMatches(u8 count, const MatchSetup& setup = flat_setup(), const net::NetRules& rules = {})
+      : LinkedMatches{std::vector(count, setup), rules} {}
+  explicit LinkedMatches(std::vector<MatchSetup> setups, const net::NetRules& rules = {}) {
+    const auto count = static_cast<u8>(setups.size());
+    for (u8 i = 0; i < count; ++i) {
+      setups[i].players = count;
+      seat(*machines.emplace_back(std::make_unique<Machine>(setups[i])), i, count, rules);
+    }
     for (auto& machine : machines) net_match_loaded(machine->net);
     wait(300);
   }

@@ -156,6 +156,27 @@ TEST(Recording, PlaysOlderOnesThatDontTellWhereAUnitWasSetDown) {
   EXPECT_EQ(replay.verdict(), verdict_clean | verdict_paced) << replay.session->last_error;
 }
 
+TEST(Recording, PlaysOlderOnesThatNumberWeapons) {
+  TemporaryFolder folder;
+  RecordingHeader header;
+  header.unit_limit = 100;
+  header.seats[0].active = 1;
+  header.setups[0].state = controller::human;
+  std::set<u64> digests;
+  for (const bool named : {true, false}) {
+    header.weapons_named = named;
+    RecordingWriter writer{folder / "a.bmd", header};
+    Bytes falling = net::encode(net::Shot{{}, point_at(500, 500), {}, net::name_id("CANNON")});
+    if (!named) *falling.erase(falling.begin() + 28, falling.begin() + 31) = cannon;
+    writer.add(1, 0, falling);
+    writer.finish(1);
+    const Replayed replay{bytes_in(folder / "a.bmd")};
+    EXPECT_EQ(replay.verdict(), verdict_clean | verdict_paced) << replay.session->last_error;
+    digests.insert(replay.digest);
+  }
+  EXPECT_EQ(digests.size(), 1u);
+}
+
 TEST(Recording, MissingStatesSpoilItsPace) {
   TemporaryFolder folder;
   RecordingHeader header;

@@ -5,7 +5,9 @@
 
 #include "linked-matches.h"
 #include "sim/match-runtime/land/features.h"
+#include "sim/match-runtime/match-listeners.h"
 #include "sim/rules/features/feature-runtime.h"
+#include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::test {
 namespace {
@@ -30,6 +32,42 @@ TEST(SharedMatch, AMeteorHurtsUnitsAndFeaturesOnce) {
   EXPECT_EQ(all[2].game->world.plots[plot].feature, 0);
   strike();
   EXPECT_EQ(all[2].game->world.plots[plot].feature, feature_word::none);
+}
+
+// Where another add-on has its number it gets another one, and the third machine lacks it.
+TEST(SharedMatch, AWeaponDoesTheSameWhateverItsNumberOnAMachine) {
+  constexpr u8 elsewhere = 255;
+  std::vector setups(3, with_wrecks_and_meteors());
+  setups[0].weapons.back().flags |= weapon_flag_interceptor;
+  setups[1].weapons.back().weapon_id = elsewhere;
+  setups[2].weapons.pop_back();
+  LinkedMatches all{setups};
+  World &host = all[0].game->world, &guest = all[1].game->world;
+  const u16 shooter = all.add(0, type_builder, 480, 480), other = all.add(1, type_builder, 560, 560);
+  for (auto& machine : all.machines) {
+    machine->game->world.game_options |= game_option::features_take_damage;
+    place_saved_feature(*machine->game, 700, 0, nullptr, nullptr);
+  }
+  all.tick(10);
+
+  launch_meteor(*all[0].game, meteor + 1, {520 << 16, 300 << 16, 520 << 16}, {0, -15 * 65536, 0}, true);
+  all.tick(40);
+  EXPECT_EQ(all[1].game.unit(other).health, 400 - 60);
+
+  for (int hit = 0; hit < 2; ++hit)
+    damage_feature(guest, feature_host(*all[1].game), 700, 700 % 64, 700 / 64, guest.weapon_defs[elsewhere]);
+  all.tick(10);
+  EXPECT_EQ(host.plots[700].feature, feature_word::none);
+
+  Projectile* const shot = sim::weapon_execution::spawn_free_projectile(host, meteor + 1, point_at(100, 100), {});
+  shot->source_unit = {shooter};
+  Projectile interceptor{.weapon = elsewhere + 1, .source_unit = {other}}, its_target = *shot;
+  its_target.weapon = elsewhere + 1;
+  const auto& hooks = all[1].game->listeners->replication_hooks;
+  hooks.shot_intercepted(hooks.user, interceptor, its_target);
+  all.wait(100);
+  EXPECT_TRUE(shot->state & shot_state::retired);
+  EXPECT_EQ(all.disagreement(), "");
 }
 
 TEST(SharedMatch, TheJudgeSaysWhatBecameOfAPlot) {

@@ -457,7 +457,7 @@ TEST(SharedMatch, ForgedRecordsChangeNothing) {
       {"another's gift", encode(Transfer{its, 2, pose, 1, 0})},
       {"another's script", encode(Script{its, 0, 0})},
       {"another's shot", encode(Shot{thirds, pose.place, pose.place})},
-      {"a meteor", encode(Shot{{}, pose.place, {}, meteor})},
+      {"a meteor", encode(Shot{{}, pose.place, {}, name_id("STONE")})},
       {"a hit in another's name", encode(Health{its, third, 100, 0, 1})},
       {"a hit on a mirror", encode(Health{thirds, own, 100, 0, 1})},
       {"help without end", encode(BuildHelp{its, own, 1e9f})},

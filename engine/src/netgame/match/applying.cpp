@@ -35,11 +35,14 @@ void bury(NetMatch& net, u16 slot, const KillOutcome& outcome, u16 attacker, u8 
   apply_kill(*net.match, slot, outcome, attacker, attacker_player);
 }
 
-Projectile* find_projectile(World& world, const ProjectileRef& ref) {
+Projectile* find_projectile(const NetMatch& net, const ProjectileRef& ref) {
+  World& world = net.match->world;
+  const auto weapon = weapon_of(net, ref.weapon);
+  if (!weapon) return nullptr;
   Projectile* nearest = nullptr;
   i64 least = 0;
   for (Projectile& shot : std::span{world.projectiles, static_cast<std::size_t>(world.projectile_count)}) {
-    if ((shot.state & shot_state::retired) || shot.weapon != ref.weapon + 1 || shot.source_unit.index != ref.shooter) {
+    if ((shot.state & shot_state::retired) || shot.weapon != *weapon + 1 || shot.source_unit.index != ref.shooter) {
       continue;
     }
     const auto square = [](i32 a, i32 b) { return (i64{a >> 16} - (b >> 16)) * (i64{a >> 16} - (b >> 16)); };
@@ -223,12 +226,12 @@ Verdict apply(NetMatch& net, Sender sender, const Transfer& record) {
 Verdict apply(NetMatch& net, Sender sender, const Shot& record) {
   Match& match = *net.match;
   if (!near_map(match.world, record.position)) return out_of_range;
-  const bool falls = match.world.weapon_defs[record.weapon].flags & weapon_flag_meteor;
+  const auto weapon = weapon_of(net, record.weapon);
   if (record.unit.slot == 0) {
     // The judge that is about to be may have noticed it first.
     if (!is_judge(net, sender)) return is_host(net, {net_match_judge(net)}) ? Verdict{"it is not the judge"} : taken;
     if (!slow_enough(record.target)) return out_of_range;
-    launch_meteor(match, record.weapon + 1, record.position, record.target, false);
+    if (weapon) launch_meteor(match, *weapon + 1, record.position, record.target, false);
     return taken;
   }
   if (!owns_slot(net, sender, record.unit.slot)) return not_its_unit;
@@ -238,9 +241,10 @@ Verdict apply(NetMatch& net, Sender sender, const Shot& record) {
   }
   // A unit's shot stays its own, whatever weapon it names.
   if (!living_unit(net, record.unit)) return taken;
+  const bool falls = !weapon || (match.world.weapon_defs[*weapon].flags & weapon_flag_meteor);
   apply_shot(match, {record.position,
                      record.target,
-                     falls ? u8{0} : record.weapon,
+                     falls ? u8{0} : *weapon,
                      record.interceptor,
                      record.heading,
                      record.pitch,
@@ -253,10 +257,12 @@ Verdict apply(NetMatch& net, Sender sender, const Shot& record) {
 Verdict apply(NetMatch& net, Sender sender, const Interception& record) {
   World& world = net.match->world;
   if (!owns_slot(net, sender, record.interceptor.shooter)) return not_its_unit;
-  if (!(world.weapon_defs[record.interceptor.weapon].flags & weapon_flag_interceptor)) return {"no such interceptor"};
+  const auto interceptor = weapon_of(net, record.interceptor.weapon);
+  if (!interceptor) return taken;
+  if (!(world.weapon_defs[*interceptor].flags & weapon_flag_interceptor)) return {"no such interceptor"};
   if (!near_map(world, record.interceptor.position) || !near_map(world, record.target.position)) return out_of_range;
   for (const ProjectileRef& ref : {record.interceptor, record.target}) {
-    Projectile* const shot = find_projectile(world, ref);
+    Projectile* const shot = find_projectile(net, ref);
     if (!shot) continue;
     shot->position = ref.position;
     detonate(*net.match, *shot, nullptr);

@@ -199,8 +199,9 @@ void settle_replayed_features(NetMatch& net, bool standing) {
 
 bool share_feature_hit(NetMatch& net, u8 weapon, i32 column, i32 row) {
   if (!net.match->world.judged_elsewhere) return false;
-  send_to_machine(net, net_match_judge(net),
-                  encode(Feature{Feature::hit, static_cast<u16>(column), static_cast<u16>(row), weapon}));
+  send_to_machine(
+      net, net_match_judge(net),
+      encode(Feature{Feature::hit, static_cast<u16>(column), static_cast<u16>(row), net.weapon_ids[weapon]}));
   return true;
 }
 
@@ -218,9 +219,9 @@ Verdict apply(NetMatch& net, Sender sender, const Feature& record) {
   const bool judged_here = !world.judged_elsewhere;
 
   if (record.change == Feature::hit) {
-    if (record.what > 255) return {"its weapon is unknown"};
-    if (judged_here)
-      features::damage_feature(world, feature_host(match), plot, column, row, world.weapon_defs[record.what]);
+    const auto weapon = weapon_of(net, record.what);
+    if (judged_here && weapon)
+      features::damage_feature(world, feature_host(match), plot, column, row, world.weapon_defs[*weapon]);
     return taken;
   }
   if (record.change == Feature::doubted) {

@@ -137,6 +137,7 @@ void net_match_attach(NetMatch& net, Match& match) {
   list_names<UnitDef>({world.unit_defs, world.unit_def_count}, &UnitDef::unit_name, net.unit_ids, net.unit_types);
   list_names<FeatureDef>({world.feature_defs, world.feature_def_count}, &FeatureDef::name, net.feature_ids,
                          net.feature_types);
+  list_names<WeaponDef>({world.weapon_defs, weapon_type_count}, &WeaponDef::name, net.weapon_ids, net.weapon_types);
   world.tick_flags |= game_flag::network | game_flag::launched;
   world.judged_elsewhere = net.replay() || net_match_judge(net) != net.own_machine;
   bind_replication_hooks(net);

@@ -123,8 +123,8 @@ struct NetMatch {
   std::vector<u8> lives;                                  // by slot
   std::vector<ToldState> told;                            // the same
   std::vector<std::array<RideWord, player_count>> rides;  // by slot, and by machine
-  std::map<u32, u16> unit_types, feature_types;
-  std::vector<u32> unit_ids, feature_ids;
+  std::map<u32, u16> unit_types, feature_types, weapon_types;
+  std::vector<u32> unit_ids, feature_ids, weapon_ids;
   FeatureWatch features;
   std::vector<Spray> own_sprays;  // for the next record
   bool sprays_told = false;       // the last had some

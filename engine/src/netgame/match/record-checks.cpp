@@ -40,6 +40,11 @@ Unit* living_unit(const NetMatch& net, UnitLife ref) {
   return unit.state_flags & unit_state::in_play ? &unit : nullptr;
 }
 
+std::optional<u8> weapon_of(const NetMatch& net, u32 name) {
+  const auto found = net.weapon_types.find(name);
+  return found != net.weapon_types.end() ? std::optional{static_cast<u8>(found->second)} : std::nullopt;
+}
+
 bool near_map(const World& world, const FixedVec3& point) {
   constexpr i32 margin = 4096;  // world units
   const auto within = [](i32 value, i32 size) { return value >> 16 >= -margin && value >> 16 <= size + margin; };

@@ -26,6 +26,8 @@ bool in_pool(const NetMatch&, u16 slot);
 bool local_unit(const NetMatch&, u16 slot);
 UnitLife unit_life(const NetMatch&, u16 slot);
 Unit* living_unit(const NetMatch&, UnitLife);  // none when that life is over
+// The id that a weapon has here; none for one that only the sender has, which is no fault of his.
+std::optional<u8> weapon_of(const NetMatch&, u32 name);
 
 // On the map, or as far beside it as aircraft and shots may come.
 bool near_map(const World&, const FixedVec3& point);

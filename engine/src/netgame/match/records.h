@@ -49,7 +49,7 @@ constexpr bool travels_without_receipt(Kind kind) { return kind == Kind::unit_st
 inline constexpr i32 player_state_spacing = 15, unit_state_spacing = 6;  // ticks
 inline constexpr std::size_t longest_record = 1000;                      // fits a datagram
 
-// Kinds of unit and of feature travel by this number, as the order of their tables may differ between machines.
+// Kinds of unit, feature and weapon travel by this number, as the order of their tables may differ between machines.
 u32 name_id(std::string_view name);
 
 // Slots are used again at once. What is told of another life is late, and no fault of its sender.
@@ -253,7 +253,8 @@ struct Shot {
   static constexpr Kind kind = Kind::shot;
   UnitLife unit;               // slot 0: a meteor
   FixedVec3 position, target;  // a meteor has its velocity as target
-  u8 weapon = 0, weapon_slot = 0, interceptor = 0;
+  u32 weapon = 0;
+  u8 weapon_slot = 0, interceptor = 0;
   u16 heading = 0, pitch = 0, target_unit = 0;
   void fields(auto& code) {
     code(unit, position, target, weapon, weapon_slot, interceptor, heading, pitch, target_unit);
@@ -263,7 +264,7 @@ struct Shot {
 // Projectiles have no number that machines share: meant is the nearest of that shooter and weapon.
 struct ProjectileRef {
   u16 shooter = 0;
-  u8 weapon = 0;
+  u32 weapon = 0;
   FixedVec3 position;
   void fields(auto& code) { code(shooter, weapon, position); }
 };

@@ -66,17 +66,18 @@ void script_started(void* user, u16 slot, i32 script, u8 count, const std::array
 
 void shot_fired(void* user, const ShotEvent& shot) {
   NetMatch& net = of(user);
-  broadcast(net, encode(Shot{unit_life(net, shot.unit.index), shot.position, shot.target, shot.weapon, shot.slot,
-                             shot.interceptor, shot.heading, shot.pitch, shot.target_unit.index}));
+  broadcast(net, encode(Shot{unit_life(net, shot.unit.index), shot.position, shot.target, net.weapon_ids[shot.weapon],
+                             shot.slot, shot.interceptor, shot.heading, shot.pitch, shot.target_unit.index}));
 }
 
-ProjectileRef projectile_ref(const Projectile& shot) {
-  return {shot.source_unit.index, static_cast<u8>(shot.weapon - 1), shot.position};
+ProjectileRef projectile_ref(const NetMatch& net, const Projectile& shot) {
+  return {shot.source_unit.index, net.weapon_ids[static_cast<u8>(shot.weapon - 1)], shot.position};
 }
 
 void shot_intercepted(void* user, Projectile& interceptor, Projectile& target) {
-  const Interception record{projectile_ref(interceptor), projectile_ref(target)};
-  if (local_unit(of(user), record.interceptor.shooter)) broadcast(of(user), encode(record));
+  NetMatch& net = of(user);
+  const Interception record{projectile_ref(net, interceptor), projectile_ref(net, target)};
+  if (local_unit(net, record.interceptor.shooter)) broadcast(net, encode(record));
 }
 
 void unit_transferred(void* user, u16 slot, u8 owner) {

@@ -19,10 +19,21 @@ void watch_pace(DemoSession& session, net::Bytes record) {
   session.paced &= gap >= 0 && gap <= session.recording.header.spacing;
 }
 
-// Older recordings don't tell where a unit is lifted and set down. Its states do.
-std::vector<u8> in_todays_form(net::Bytes record) {
+// Older recordings don't tell where a unit is lifted and set down, as its states do, and number weapons as the tables
+// of their machine did.
+std::vector<u8> in_todays_form(const DemoSession& session, net::Bytes record) {
   std::vector<u8> bytes{record.begin(), record.end()};
-  if (net::Kind{record[0]} == net::Kind::carry_link) bytes.resize(encode(net::CarryLink{}).size());
+  const net::Kind kind{record[0]};
+  if (kind == net::Kind::carry_link) bytes.resize(encode(net::CarryLink{}).size());
+  if (session.recording.header.weapons_named) return bytes;
+  const auto name_weapon = [&](std::size_t at) {
+    if (at >= bytes.size()) return;
+    const auto name = std::bit_cast<std::array<u8, 4>>(session.net.weapon_ids[bytes[at]]);
+    bytes.insert(bytes.erase(bytes.begin() + at), name.begin(), name.end());
+  };
+  constexpr std::size_t weapon_of_shot = 28, interceptor = 3, intercepted = 18;  // places in the older records
+  if (kind == net::Kind::shot) name_weapon(weapon_of_shot);
+  if (kind == net::Kind::interception) name_weapon(intercepted), name_weapon(interceptor);
   return bytes;
 }
 
@@ -30,7 +41,7 @@ void apply(DemoSession& session, const RecordedRecord& record) {
   if (record.bytes.empty()) return;
   const u32 refused_before = session.net.refused_creations;
   watch_pace(session, record.bytes);
-  if (!net_match_apply(session.net, record.sender_seat, in_todays_form(record.bytes)))
+  if (!net_match_apply(session.net, record.sender_seat, in_todays_form(session, record.bytes)))
     session.last_error = session.net.last_refusal;
   else if (session.net.refused_creations != refused_before)
     session.last_error = "a recorded unit could not be created";

@@ -14,7 +14,7 @@ namespace zq::session::demo {
 
 inline constexpr char recording_signature[] = "BM Demo";
 inline constexpr u8 usual_header_version = 5;
-inline constexpr u8 compressed_flag = 1;
+inline constexpr u8 compressed_flag = 1, named_weapons_flag = 2;
 inline constexpr u64 max_recording_bytes = u64{1} << 30;  // packed or not
 inline constexpr std::size_t longest_map_name = 127;
 
@@ -31,8 +31,9 @@ using UnitVerdict = std::array<u8, 14>;
 struct RecordingHeader {
   u8 version = usual_header_version;
   bool compressed = true;
-  u8 viewer = 0;   // the seat at which it was recorded
-  u8 spacing = 0;  // ticks between two states of a player
+  bool weapons_named = true;  // older recordings tell a weapon's place in the table instead
+  u8 viewer = 0;              // the seat at which it was recorded
+  u8 spacing = 0;             // ticks between two states of a player
   u16 unit_limit = 0;
   u32 seed = 0;
   u32 rules_digest = 0, unit_table_digest = 0;

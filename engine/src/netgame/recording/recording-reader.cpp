@@ -53,6 +53,7 @@ bool read_header(MessageReader in, Recording& recording, std::size_t& verdict_co
   header.version = in.get<u8>();
   const u8 flags = in.get<u8>();
   header.compressed = flags & compressed_flag;
+  header.weapons_named = flags & named_weapons_flag;
   recording.player_count = in.get<u8>();
   header.viewer = in.get<u8>();
   header.spacing = in.get<u8>();
@@ -63,8 +64,8 @@ bool read_header(MessageReader in, Recording& recording, std::size_t& verdict_co
   verdict_count = in.get<u16>();
   header.map = in.text(longest_map_name);
   // Units are numbered in 16 bits.
-  return in.whole() && flags <= compressed_flag && header.viewer < player_count && header.unit_limit > 0 &&
-         header.unit_limit <= UINT16_MAX / player_count;
+  return in.whole() && flags <= (compressed_flag | named_weapons_flag) && header.viewer < player_count &&
+         header.unit_limit > 0 && header.unit_limit <= UINT16_MAX / player_count;
 }
 
 bool read_player(MessageReader in, RecordingHeader& header) {
@@ -132,7 +133,8 @@ std::optional<Recording> read_recording(Bytes file, std::string& error) {
   std::size_t verdict_count = 0;
   const MessageReader header = next_frame(in);
   if (in.failed) return refuse("the recording's header is truncated");
-  if (!read_header(header, recording, verdict_count)) return refuse("the recording's header is not one of this engine");
+  if (!read_header(header, recording, verdict_count))
+    return refuse("the recording is damaged, or of another version of this game");
   const Bytes header_frame = file.first(file.size() - in.rest.size());
 
   std::vector<u8> body =

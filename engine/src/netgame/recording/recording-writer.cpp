@@ -30,7 +30,7 @@ std::vector<u8> header_frame(const RecordingHeader& header) {
   MessageWriter out;
   out.raw({reinterpret_cast<const u8*>(recording_signature), sizeof recording_signature});
   out.put(header.version);
-  out.put<u8>(header.compressed ? compressed_flag : 0);
+  out.put<u8>((header.compressed ? compressed_flag : 0) | (header.weapons_named ? named_weapons_flag : 0));
   out.put<u8>(std::ranges::count_if(header.seats, [](const Player& seat) { return seat.active != 0; }));
   out.put(header.viewer);
   out.put(header.spacing);
