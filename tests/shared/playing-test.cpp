@@ -71,12 +71,14 @@ TEST_F(Playing, WhoseMatchCannotBeRecordedHearsSo) {
     options.insert(options.end(), {"--net-record", file});
     return options;
   };
-  Machine ada{"Ada", port, recording_to("nowhere/a.bmd")}, brian{"Brian", port, recording_to(full / "b.bmd")};
+  Machine ada{"Ada", port, recording_to("nowhere/to/be/found/on/this/machine/a.bmd")},
+      brian{"Brian", port, recording_to(full / "b.bmd")};
   ada.host();
   ada.choose_map("Junction");
   brian.join();
   start_match({&ada, &brian});
-  ada.await_part("log", "The match is not recorded: cannot create nowhere/a.bmd.part");
+  ada.await_part("log", "The match is not recorded: cannot create nowhere");
+  ada.await_part("log", "a.bmd.part");  // on the next line
   brian.await_part("log", "The recording ends here: its file can't be written");
 }
 

@@ -4,6 +4,7 @@
 
 #include "app/core/clocks/frame-pacer.h"
 #include "app/core/runtime/runtime.h"
+#include "app/match/hud/match-messages.h"
 #include "app/match/match-clock.h"
 #include "app/match/view/camera/shared-cameras.h"
 #include "app/match/view/match-entry.h"
@@ -14,6 +15,7 @@
 #include "app/outside/network/starting/shared-start.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/settings/profile-layers.h"
+#include "app/screens/text/game-text.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
 #include "ui/hud/players/team-panels.h"
@@ -62,14 +64,16 @@ void enter_match(NetworkPlay& play) {
 }
 
 // Who counts on his recording hears at once that there is none, or that it ends before the match.
-void tell_recording_trouble(SharedMatch& shared) {
+void tell_recording_trouble(Runtime& runtime, SharedMatch& shared) {
   if (shared.recording && shared.recording->ended()) {
     const bool whole = finish_recording(*shared.recording, 0);
     shared.recording_trouble = whole ? "The recording ends here: it has reached its greatest size"
                                      : "The recording ends here: its file can't be written";
     shared.recording.reset();
   }
-  if (!shared.recording_trouble.empty()) shared.net.host.notice(std::exchange(shared.recording_trouble, {}));
+  if (shared.recording_trouble.empty()) return;
+  const std::string text = typed_game_text(runtime, std::exchange(shared.recording_trouble, {}));
+  sim::messages::post_notice(*runtime.view, text.c_str(), message_hooks(runtime));  // on several lines if need be
 }
 
 bool held_for_recovery(const NetworkPlay& play) {
@@ -157,7 +161,7 @@ void net_frame(NetworkPlay& play) {
   net_match_frame(match, match_clock(runtime).paused || match.now() - shared.last_tick_ms > standstill_ms);
   if (match.phase == Phase::loading) return;
   if (shared.waiting) enter_match(play);
-  tell_recording_trouble(shared);
+  tell_recording_trouble(runtime, shared);
   net_match_fill_peer_clocks(match, match_clock(runtime).timing);
   tell_whom_the_match_awaits(runtime, shared);
   follow_mirror_ticks(runtime, match);
