@@ -52,10 +52,15 @@ TEST(Tdf, ForgivesWhatEditorsAndHastyHandsLeave) {
                {"[A] {\n x=1\n [C] { y=2; } }\n[B] {}", "1", 2},
                {"[A] { x=a\n[b] c; }", "a\n[b] c", 1},
                {"[A] { x=a {brace} within; }", "a {brace} within", 1},
+               {"[A] {\n x=1\n}\n- more tanks -\n[B] { y=2; }\n[C] {}", "1", 3},
+               {"[A] {\n x=1\n}\nmade by me", "1", 1},
+               {"[A] { x=a {brace} within\n [C] { y=2; } }\n[B] {}", "a {brace} within", 2},
                {"[A] { x=1; }\r\n\x1A\r\n", "1", 1},
                {"\xEF\xBB\xBF[A] { x=1; }", "1", 1},
                {"[ A\t] { x=1; } [ ] {}", "1", 2},
                {"My tanks, v = 1.2\n=====\n[A] { x=1; }\n- the end -\n[B] {}\nmade by me", "1", 2},
+               {"[A] { x=a :} within\n [C] { y=2; } }\n[B] {}", "a :} within", 2},
+               {"===} my tanks {===\n[A] { x=1; }", "1", 1},
                {"y=a [b]\n[c] d; [A] { x=1; }", "1", 1},
                {"// old machines\r[A] {\r x=1; // end lines so\r}\r[B] {}", "1", 2}};
   for (const auto& c : cases) {

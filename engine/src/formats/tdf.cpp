@@ -176,6 +176,10 @@ class Parser {
     char* semicolon = static_cast<char*>(std::memchr(value, ';', static_cast<std::size_t>(end_ - value)));
     char* brace = closing_brace(value, semicolon ? semicolon : end_);
     char* section = section_below(value, brace ? brace : semicolon ? semicolon : end_);
+    // After the end of this section a title may stand above the next one, or a signature below the last.
+    char* const next = section ? section : brace || semicolon ? value : end_;
+    char* const first = std::find_if(value, next, [](char c) { return c == '{' || c == '}'; });
+    if (first != next && *first == '}' && std::strchr("\r\n", first[1])) section = first;
     if (char* value_end = section ? section : brace) {
       for (at_ = value_end; value_end != value && base::is_blank(value_end[-1]);) --value_end;
       *value_end = '\0';
