@@ -51,7 +51,8 @@ struct Game {
     write("maps/ford.tnt", "");
     write("maps/bridge v1.2.ota", map_text);  // the list of maps leaves it out, since its terrain is missing
     write("maps/alone.ota", "[GlobalHeader] { [Schema 0] {Type=Easy;} }");
-    write("maps/from one.ota", "[GlobalHeader] { [Schema 1] {Type=Easy;} }");
+    write("maps/from one.ota", "[GlobalHeader] { [Schema 0] {Type=Network 1;} [Schema 1] {Type=Easy;} }");
+    write("maps/skirmish.ota", "[GlobalHeader] { [Schema 1] {Type=Network 1;} }");
     write("maps/broken.ota", "[GlobalHeader");
     write("camps/briefs/ford.txt", "Hold the ford.");
     write("camps/briefs-German/ford.txt", "Haltet die Furt.");
@@ -135,6 +136,7 @@ TEST(Campaign, BindsAMissionWithAllThatItsMapSays) {
   env.difficulty = 2;
   ASSERT_TRUE(campaign_load_mission_info(file, env, "from one.ota"));
   EXPECT_EQ(file.schema_name, "Schema 1");
+  EXPECT_TRUE(campaign_load_mission_info(file, env, "skirmish.ota"));
   ASSERT_TRUE(campaign_select_mission(file, env, "the ford"));
   EXPECT_EQ(file.schema_name, "Schema 1");
   EXPECT_THAT(file.units, IsEmpty()) << "nothing is left of the schema before";

@@ -33,16 +33,20 @@ std::string stem_of(std::string_view map, SessionKind kind, const CampaignFiles&
   return std::string(map.substr(0, extension ? dot : map.size()));
 }
 
-// Null stands for any type.
-const tdf::Block* schema_of_type(const tdf::Block* header, const char* type) {
+// The first schema whose type is as wanted.
+const tdf::Block* first_schema(const tdf::Block* header, auto wanted) {
   for (u32 i = 0; i < tdf::child_count(header); ++i) {
     const tdf::Block* section = tdf::child_at(header, i);
     if (base::same_letters(std::string_view(section->name).substr(0, 6), "Schema") &&
-        (!type || base::same_letters(tdf::find_text(section, "Type"), type))) {
+        wanted(tdf::find_text(section, "Type"))) {
       return section;
     }
   }
   return nullptr;
+}
+
+const tdf::Block* schema_of_type(const tdf::Block* header, std::string_view type) {
+  return first_schema(header, [&](std::string_view own) { return base::same_letters(own, type); });
 }
 
 // Missions have a schema for each difficulty; a mission with fewer is played by its first.
@@ -51,8 +55,10 @@ const tdf::Block* choose_schema(const tdf::Block* header, const std::string& tex
   if (kind == SessionKind::campaign) {
     const u8 name = env.difficulty_names.names[std::clamp(env.difficulty, 0, 2)];
     if (const tdf::Block* schema = schema_of_type(header, difficulty_words[std::min<u8>(name, 2)])) return schema;
-    const tdf::Block* first = tdf::find_child(header, "Schema 0");
-    return first ? first : schema_of_type(header, nullptr);
+    // "Network 1" and the like are for skirmishes, and hardly ever have a mission's units.
+    const auto of_mission = [](std::string_view own) { return !base::same_letters(own.substr(0, 7), "Network"); };
+    if (const tdf::Block* schema = first_schema(header, of_mission)) return schema;
+    return first_schema(header, [](std::string_view) { return true; });
   }
   const auto map = formats::ota::parse(text);
   if (!map) return nullptr;
@@ -60,7 +66,7 @@ const tdf::Block* choose_schema(const tdf::Block* header, const std::string& tex
       formats::ota::select_multiplayer_schema(*map.value, static_cast<u32>(std::max(env.player_count, 0)));
   if (!schema) return nullptr;
   const tdf::Block* section = tdf::find_child(header, ("Schema " + std::to_string(schema->index)).c_str());
-  return section ? section : schema_of_type(header, schema->type.c_str());
+  return section ? section : schema_of_type(header, schema->type);
 }
 
 MissionUnit read_unit(const TextKeys& keys) {
