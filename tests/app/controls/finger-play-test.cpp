@@ -7,6 +7,7 @@
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/console/chat-line.h"
 #include "app/match/menus/pause-menu.h"
+#include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/outside/network/screens/multiplayer-screens.h"
 #include "app/screens/frontend/frontend-session.h"
@@ -378,6 +379,16 @@ TEST_P(FingersInAMatch, PressNothingInAMenuThatOpensUnderThem) {
   run.step(60);
   run.lift(finger);
   EXPECT_EQ(runtime.menus.get()->level, MatchMenuLevel::pause);
+}
+
+TEST_P(FingersInAMatch, PressNothingBelowAMenuThatTheyCloseWithADoubleTap) {
+  if (run.phone) return;  // there it doesn't stand in the column
+  run.begin_with(run.troopers[0]);
+  show_match_pause_menu(runtime);
+  run.step();
+  run.double_tap(dialog_button(runtime, "OK") - FramePoint{20, 0});  // over MOVE
+  EXPECT_FALSE(match_menu_shown(runtime));
+  EXPECT_FALSE(command_armed(runtime));
 }
 
 TEST_P(FingersInAMatch, MissTheMenuBelowTheSettings) {
