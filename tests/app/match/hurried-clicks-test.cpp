@@ -4,6 +4,7 @@
 #include "app/match/placing/build-tool.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/selection/selected-units.h"
+#include "app/screens/frontend/pictures/frontend-view.h"
 #include "data/definitions/units.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
@@ -117,6 +118,20 @@ TEST_F(HurriedClicks, QueueThoughShiftComesUpEarlyOrGoesDownLate) {
       EXPECT_EQ(orders_of_commander(), 2u) << int{button} << late;
     }
   }
+}
+
+TEST_F(HurriedClicks, CountAsAtTheirPressAlsoAfterASlowFrame) {
+  select_commander();
+  const MapPoint ground = on_canvas(unit(), 90, 60);
+  frontend_view(*runtime).held_clock = 1000;
+  press(ground, left);
+  take_all();
+  frontend_view(*runtime).held_clock = 1000 + longest_click;
+  tap(SDLK_A);
+  let_go(ground, left);
+  take_all();
+  EXPECT_EQ(order_of(commander), data::mission_types::move_ground);
+  EXPECT_EQ(armed_command(*runtime), OrderCommand::attack);
 }
 
 TEST_F(HurriedClicks, SelectWhomTheNextKeyIsFor) {

@@ -79,11 +79,12 @@ constexpr std::array<Route, 13> routes{{
 
 bool is_key(const SDL_Event& event) { return event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP; }
 
-// Keys that come in the middle of a click wait until it is over, or its button stays down: so it counts with what was
-// armed, selected and in view at its press.
-bool keys_wait(Runtime& runtime) {
-  return match_click_under_way(runtime) && !writes_in_match(runtime) &&
-         frontend_tick(runtime) - pointer_state(runtime).press.tick < longest_click;
+// Keys that come in the middle of a click wait until it is over: so it counts with what was armed, selected and in view
+// at its press.
+bool keys_wait(Runtime& runtime) { return match_click_under_way(runtime) && !writes_in_match(runtime); }
+
+bool button_stays_down(Runtime& runtime) {
+  return frontend_tick(runtime) - pointer_state(runtime).press.tick >= longest_click;
 }
 
 }  // namespace
@@ -98,7 +99,6 @@ void dispatch_events(Runtime& runtime, bool& running) {
     if (open_screen(runtime) != seen) ignore_waiting_clicks(pointer_state(runtime));
   };
   const auto dispatch_waiting_keys = [&] {
-    if (keys_wait(runtime)) return;
     for (SDL_Event& key : std::exchange(pointer_state(runtime).waiting_keys, {})) {
       held = static_cast<u16>(key.key.mod);
       dispatch(key);
@@ -109,7 +109,7 @@ void dispatch_events(Runtime& runtime, bool& running) {
   int waiting = SDL_PeepEvents(nullptr, 0, SDL_PEEKEVENT, SDL_EVENT_FIRST, SDL_EVENT_LAST);
   for (SDL_Event event; waiting > 0 && SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_EVENT_FIRST, SDL_EVENT_LAST) > 0;
        --waiting) {
-    dispatch_waiting_keys();
+    if (!keys_wait(runtime)) dispatch_waiting_keys();
     if (is_key(event)) held = static_cast<u16>(event.key.mod);
     if (is_key(event) && event.key.key != SDLK_ESCAPE && keys_wait(runtime)) {  // Escape takes the click back
       pointer_state(runtime).waiting_keys.push_back(event);
@@ -117,7 +117,8 @@ void dispatch_events(Runtime& runtime, bool& running) {
       dispatch(event);
     }
   }
-  dispatch_waiting_keys();
+  // Only now: after a slow frame the release may have been among these events.
+  if (!keys_wait(runtime) || button_stays_down(runtime)) dispatch_waiting_keys();
   held.reset();
 }
 
