@@ -1,17 +1,22 @@
 #include "netgame/unit-checksums.h"
 
+#include <algorithm>
+
 #include "base/ascii.h"
 #include "base/little-endian.h"
 #include "base/sha256.h"
 #include "data/campaigns/campaign.h"
 #include "data/data-layout.h"
 #include "data/definitions/files.h"
+#include "data/definitions/sides.h"
+#include "data/text-keys.h"
 #include "formats/tdf.h"
 #include "formats/tnt.h"
 
 namespace zq::netgame::sync {
 namespace {
 
+namespace tdf = formats::tdf;
 using data::defs::DataDirectory;
 
 constexpr u64 terrain_header_bytes = 64, terrain_cell_bytes = 4, terrain_feature_bytes = 132;
@@ -19,7 +24,7 @@ constexpr u64 terrain_header_bytes = 64, terrain_cell_bytes = 4, terrain_feature
 std::span<const u8> bytes_of(std::string_view text) { return {reinterpret_cast<const u8*>(text.data()), text.size()}; }
 
 u32 hash_of(std::span<const u8> bytes) {
-  return bytes.size() > INT32_MAX ? 0 : formats::tdf::buffer_hash(bytes.data(), static_cast<i32>(bytes.size()));
+  return bytes.size() > INT32_MAX ? 0 : tdf::buffer_hash(bytes.data(), static_cast<i32>(bytes.size()));
 }
 
 u32 file_hash(const data::defs::Files& files, const std::string& path) {
@@ -40,6 +45,27 @@ std::optional<u32> terrain_hash(std::string_view terrain) {
   const u64 table_bytes = static_cast<u64>(features) * terrain_feature_bytes;
   if (!file.has(table, table_bytes)) return {};
   return hash ^ hash_of({file.at(table), table_bytes});
+}
+
+std::string fighting_keys(const tdf::Block& weapon, const data::defs::SideTable& sides) {
+  // `duration` is the length of a beam as it is drawn, `holdtime` the camera's.
+  constexpr std::string_view looks[] = {"color",   "duration",  "explosion", "holdtime", "model", "name",
+                                        "noradar", "propeller", "render",    "shake",    "smoke", "sound"};
+  std::string text;
+  for (const tdf::Property& property : std::span{weapon.properties, weapon.property_count}) {
+    const std::string key = base::lower(property.key);
+    const bool seen_or_heard = std::ranges::any_of(looks, [&](auto word) { return key.find(word) != key.npos; });
+    // What decides a fight is told in numbers. Remarks may differ, as may how a number is written, or a 0 left out.
+    const auto thousandths = data::defs::clamp_to<i64>(tdf::get_double(&weapon, property.key, 0) * 1000);
+    if (!seen_or_heard && key != "id" && thousandths != 0)
+      text.append(key).append("=").append(std::to_string(thousandths)).append(";");
+  }
+  // Not the damage to all single units: an add-on names its own there, which others lack. Everybody has two commanders.
+  const data::defs::TextKeys damage{tdf::find_child(&weapon, "DAMAGE")};
+  const i32 usual = damage.whole<i32>("default");
+  for (const char* victim : {"default", sides.sides[0].commander, sides.sides[1].commander})
+    text.append(std::to_string(damage.whole<i32>(victim, usual))).append(";");
+  return text;
 }
 
 }  // namespace
@@ -66,6 +92,19 @@ UnitChecksum mix_unit_file_checksum(const data::defs::Files& files, std::span<co
     if (base::same_letters(page.substr(0, name.size()), name)) hash ^= file_hash(files, data::defs::gui_path(page));
   }
   return {seed ^ hash ^ file_hash(files, data_path(DataDirectory::download, name + ".tdf"))};
+}
+
+std::map<std::string, std::string> weapon_texts(const data::defs::Files& files) {
+  std::map<std::string, std::string> texts;
+  const auto sides = std::make_unique<data::defs::SideTable>();
+  load_side_data(files, *sides, nullptr);
+  tdf::OwnedDocument document;
+  for (const std::string& file : list_files(files, directory_name(DataDirectory::weapons), "TDF")) {
+    if (!load_tdf_file(files, data_path(DataDirectory::weapons, file).c_str(), document)) continue;
+    for (const tdf::Block* weapon : std::span{document.root.children, document.root.child_count})
+      texts.try_emplace(base::lower(weapon->name), fighting_keys(*weapon, *sides));  // the first of a name holds
+  }
+  return texts;
 }
 
 u32 map_compute_content_hash(data::campaign::CampaignFile& map, const data::campaign::CampaignFiles& files,

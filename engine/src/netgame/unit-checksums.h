@@ -34,6 +34,9 @@ std::vector<std::string> list_panel_files(const data::defs::Files& files);
 UnitChecksum mix_unit_file_checksum(const data::defs::Files& files, std::span<const std::string> panels,
                                     std::string_view unit_name, u32 precomputed, u32 seed);
 
+// What decides a fight with each weapon, as its file has it, by its name in small letters. Looks and sounds may differ.
+std::map<std::string, std::string> weapon_texts(const data::defs::Files& files);
+
 using MapHashCache = std::map<std::string, u32>;  // by the terrain file's name in small letters
 
 // 0 when the terrain can't be read.

@@ -5,6 +5,7 @@
 
 #include "data/match-rules.h"
 #include "hub.h"
+#include "ui/multiplayer/host-services.h"
 #include "ui/multiplayer/room/messages.h"
 #include "ui/multiplayer/room/room-screen.h"
 #include "ui/multiplayer/screen-drawing.h"
@@ -499,6 +500,35 @@ TEST_F(BattleRoom, ADifferingUnitStaysOutWhoeverComesAndGoes) {
   brian.press("PREVMENU");
   pass();
   EXPECT_TRUE(unit_sync_lookup(ada.lobby(), differing).agreed);
+}
+
+// The shooter's machine decides what a hit does.
+TEST_F(BattleRoom, UnitsWhoseWeaponIsStrongerElsewhereStayOut) {
+  constexpr std::tuple<const char*, const char*, bool> cases[] = {
+      {"range=260;", "range=261;", true},
+      {"default=60;", "default=61;", true},
+      {"ARMCOM=150;", "ARMCOM=1500;", true},
+      {"default=60;", "default=60; NEWTANK=90;", false},  // of an add-on
+      {"name=Laser;", "name=Red laser; soundstart=fxbolt; author=Ada; paralyzer=0;", false},
+      {"range=260;", "Range = 260.0;", false},
+      {"duration=0.1;", "duration=0.5;", false}};  // a longer beam to look at
+  const auto file = assets.read("weapons/fxweapons.tdf");
+  Machine &ada = enter("Ada"), &brian = enter("Brian");
+  for (const auto& [usual, other, out] : cases) {
+    std::string weapons{file.bytes.begin(), file.bytes.end()};
+    weapons.replace(weapons.find(usual), std::strlen(usual), other);
+    const test::TemporaryFolder folder;
+    std::filesystem::create_directory(folder / "weapons");
+    std::ofstream{folder / "weapons/fxweapons.tdf"} << weapons;
+    AssetStore theirs{{folder.path(), test::program_folder() / "Content"}, 10'000};
+    theirs.discover("", {});
+    brian.press("PREVMENU");
+    brian.lobby().units = load_units(theirs, true);
+    brian.press("JOINGAME");
+    settle();
+    const auto& units = ada.lobby().sync.records;
+    EXPECT_EQ(std::ranges::any_of(units, [](const auto& unit) { return !unit.second.agreed; }), out) << other;
+  }
 }
 
 TEST_F(BattleRoom, HasNoUnitWhoseModelCannotBeUsed) {

@@ -11,6 +11,7 @@
 #include "data/asset-files.h"
 #include "data/data-layout.h"
 #include "data/definitions/units.h"
+#include "data/definitions/weapons.h"
 #include "data/languages.h"
 #include "data/text-keys.h"
 #include "formats/ota.h"
@@ -167,8 +168,9 @@ void select_default_map(ScreenHost& host) {
   }
 }
 
-std::vector<LobbyUnit> load_units(const AssetStore& assets, bool playable) {
+std::vector<LobbyUnit> load_units(const AssetStore& assets, bool for_match) {
   const data::defs::Files files = data::defs::asset_files(assets);
+  auto weapons = for_match ? netgame::sync::weapon_texts(files) : std::map<std::string, std::string>{};
   data::defs::UnitHeaderSources sources;
   sources.texts = data::languages::unit_text_sink();
   std::vector<LobbyUnit> units(1);
@@ -179,11 +181,13 @@ std::vector<LobbyUnit> load_units(const AssetStore& assets, bool playable) {
     formats::tdf::OwnedDocument document;
     UnitDef header;
     if (!file || !document.parse(file.text()) || !load_unit_header(files, path.c_str(), header, sources) ||
-        data::defs::unit_def_is_unavailable(header) || (playable && !sim::unit_spawn::has_model(files, header)))
+        data::defs::unit_def_is_unavailable(header) || (for_match && !sim::unit_spawn::has_model(files, header)))
       continue;
     const u32 id = netgame::sync::unit_type_id(header.unit_name);
     if (std::ranges::count(units, id, &LobbyUnit::id)) continue;  // a second file for the same unit
     const data::defs::TextKeys keys{find_child(&document.root, "UNITINFO")};
+    std::string compared{file.text()};
+    for (const char* weapon : data::defs::unit_weapon_keys) compared += weapons[base::lower(keys.text(weapon))];
     units.push_back({.id = id,
                      .file_name = header.unit_name,
                      .name = header.name,
@@ -191,7 +195,7 @@ std::vector<LobbyUnit> load_units(const AssetStore& assets, bool playable) {
                      .energy = keys.real("buildcostenergy"),
                      .metal = keys.real("buildcostmetal"),
                      .unrestrictable = keys.flag("commander"),  // no match could begin without it
-                     .seed = netgame::sync::unit_file_checksum(file.text())});
+                     .seed = netgame::sync::unit_file_checksum(compared)});
   }
   return units;
 }

@@ -24,7 +24,7 @@ struct LobbyUnit {
   f32 energy = 0, metal = 0;
   bool unrestrictable = false;  // stays out of the restrictions panel
   bool restricted = false;      // starts with a limit of 0
-  u32 seed = 0;                 // checksum of its definition
+  u32 seed = 0;                 // checksum of its definition and weapons
   u32 checksum = 0;             // of all its files; 0 until someone asks
 };
 
