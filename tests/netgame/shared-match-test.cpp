@@ -352,6 +352,20 @@ TEST(SharedMatch, TheHostMayEndThePauseBeforeItBegins) {
   }
 }
 
+TEST(SharedMatch, ThePauseAtTheStartHoldsThoseWhoseModHasNoRecorder) {
+  LinkedMatches all{2};
+  for (auto& machine : all.machines) machine->net.phase = net::NetMatch::Phase::placing;
+  all[0].net.rules.autopause = true;
+  bool paused = false;
+  all[1].net.host.pause_changed = [&](u8, bool to) { paused = to; };
+  all.wait(100);
+  EXPECT_TRUE(paused);
+  EXPECT_FALSE(net_match_set_pause(all[1].net, false));
+  EXPECT_TRUE(net_match_set_pause(all[0].net, false));
+  all.wait(100);
+  EXPECT_FALSE(paused);
+}
+
 // One who plays by another mod's rules has no commander to place, and never says that he has.
 TEST(SharedMatch, NobodyWaitsForACommanderWhoseMatchRunsAlready) {
   LinkedMatches all{2};

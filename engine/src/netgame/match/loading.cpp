@@ -66,6 +66,8 @@ void start_running(NetMatch& net) {
   net.held_by_autopause = true;
   note_pause(net, net.host_machine, true);
   tell(net.host.pause_changed, net.host_machine, true);
+  // A mod without the recorder doesn't know of it, and its player would begin alone.
+  if (net_match_hosted_here(net)) broadcast(net, encode(Pause{Pause::held_by_host}));
 }
 
 // Tries the plots around the wished one, the nearer first: a rock must not cost one player his factory.

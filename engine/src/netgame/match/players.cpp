@@ -77,10 +77,11 @@ bool net_match_set_pause(NetMatch& net, bool paused) {
 }
 
 Verdict apply(NetMatch& net, Sender sender, const Pause& record) {
-  if (!may_pause(net, sender.machine)) return taken;
+  const bool held = is_host(net, sender) && record.paused == Pause::held_by_host;
+  if (!held && !may_pause(net, sender.machine)) return taken;
   // The host may let go before this machine has come to hold.
   net.rules.autopause &= !is_host(net, sender);
-  net.held_by_autopause = false;
+  net.held_by_autopause = held;
   note_pause(net, sender.machine, record.paused != 0);
   tell(net.host.pause_changed, sender.machine, record.paused != 0);
   return taken;

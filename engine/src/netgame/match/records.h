@@ -142,6 +142,7 @@ struct Speed {
 
 struct Pause {
   static constexpr Kind kind = Kind::pause;
+  static constexpr u8 held_by_host = 2;  // nobody else may end it
   u8 paused = 0;
   void fields(auto& code) { code(paused); }
 };
