@@ -502,6 +502,21 @@ TEST_F(BattleRoom, ADifferingUnitStaysOutWhoeverComesAndGoes) {
   EXPECT_TRUE(unit_sync_lookup(ada.lobby(), differing).agreed);
 }
 
+TEST_F(BattleRoom, NamesWhoseRulesChangeWhileItIsOpen) {
+  const std::string line = "*** Brian plays by another mod's rules";
+  Machine &ada = enter("Ada"), &brian = enter("Brian");
+  settle();
+  for (Machine* machine : {&brian, &ada}) {
+    EXPECT_THAT(ada.chat(), Not(Contains(line)));
+    machine->lobby().rules_digest = 7;
+    pass();
+    EXPECT_THAT(ada.chat(), Contains(line));
+    machine->lobby().rules_digest = 0;
+    pass();
+    ada.lobby().session.chat = {};
+  }
+}
+
 // The shooter's machine decides what a hit does.
 TEST_F(BattleRoom, UnitsWhoseWeaponIsStrongerElsewhereStayOut) {
   constexpr std::tuple<const char*, const char*, bool> cases[] = {

@@ -28,7 +28,6 @@
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/next-game.h"
 #include "app/screens/settings/profile-layers.h"
-#include "app/screens/settings/settings-state.h"
 #include "assets/store/asset-store.h"
 #include "data/mods/mod-profile.h"
 #include "data/persist/bank-image.h"
@@ -70,8 +69,7 @@ void check_writer(Runtime& runtime, persist::Bank& bank) {
   const std::string label = "Savegame belongs to mod profile " + saved->id + " " + saved->version;
   const auto* profile = next_match_profile(runtime);
   if (!profile && saved->id != data::mod_profile::base_game_id) refuse(label + "; this game plays base 3.1c");
-  const std::string own = data::mod_profile::digest_text(profile ? profile->simulation_digest
-                                                                 : engine_settings_state(runtime).layers.base_rules);
+  const std::string own = data::mod_profile::digest_text(next_match_rules(runtime));
   if (own == saved->simulation_hash) return;
   refuse(label + " (sim hash " + saved->simulation_hash + "); this game plays " +
          (profile ? profile->id + " " + profile->version : "base 3.1c") + " (sim hash " + own + ")");

@@ -120,6 +120,12 @@ const ModProfile* next_match_profile(const Runtime& runtime) {
   return layers ? unless_base(runtime.options, *layers).get() : runtime.options.mod_profile.get();
 }
 
+data::mod_profile::Digest next_match_rules(const Runtime& runtime) {
+  if (const ModProfile* profile = next_match_profile(runtime)) return profile->simulation_digest;
+  const ProfileLayers* layers = loaded_layers(runtime);
+  return layers ? layers->base_rules : data::mod_profile::Digest{};
+}
+
 const UiRules& ui_rules(const Runtime& runtime) {
   const ProfileLayers* layers = loaded_layers(runtime);
   return rules_of(layers ? layers->active : runtime.options.mod_profile);

@@ -30,6 +30,7 @@ struct ProfileLayers {
 
 const data::mod_profile::ModProfile* mod_profile(const Runtime&);         // null without a mod
 const data::mod_profile::ModProfile* next_match_profile(const Runtime&);  // what a match that begins now would have
+data::mod_profile::Digest next_match_rules(const Runtime&);               // equal where the simulation is the same
 const data::mod_profile::UiRules& ui_rules(const Runtime&);
 
 // Which mods the dialog offers: those of the game's folder, of the player's, and what was picked elsewhere.

@@ -89,11 +89,20 @@ std::string other_rules_line(const Lobby& lobby, const UnitSyncPeer& peer) {
   return "*** " + name_of(lobby, peer) + " plays by another mod's rules";
 }
 
+// Players may change their rules while the room is open.
+void compare_rules(Lobby& lobby) {
+  for (UnitSyncPeer& peer : lobby.sync.peers) {
+    const bool others = peer.rules.value_or(lobby.rules_digest) != lobby.rules_digest;
+    if (!std::exchange(peer.other_rules, others) && others) recorder_say(lobby, other_rules_line(lobby, peer));
+  }
+}
+
 void host_pass(Lobby& lobby) {
   UnitSync& sync = lobby.sync;
   bool changed = std::erase_if(sync.peers, [&](const UnitSyncPeer& peer) {
     return !to_be_followed(lobby, slot_for_player_id(lobby, peer.player_id));
   });
+  compare_rules(lobby);
   for (i32 seat = 0; seat < seat_count; ++seat) {
     const u32 id = id_of(slot_player(lobby, seat));
     if (!to_be_followed(lobby, seat) || peer_of(sync, id)) continue;
@@ -121,8 +130,9 @@ void client_pass(Lobby& lobby) {
   if (sync.received == 0 || host_seat == no_player) return;
   const u32 host = id_of(slot_player(lobby, host_seat));
   const u32 count = catalogue_count(lobby);
-  if (sync.next_unit == 0) {
+  if (std::exchange(sync.rules_told, lobby.rules_digest) != lobby.rules_digest)
     unit_sync_send(lobby, host, {.step = UnitSyncMessage::rules, .b = lobby.rules_digest});
+  if (sync.next_unit == 0) {
     unit_sync_send(lobby, host, {.step = UnitSyncMessage::count, .b = count - 1});
     sync.next_unit = 1;
   } else if (sync.next_unit >= count) {
@@ -153,10 +163,7 @@ void tell_differences(Lobby& lobby, UnitSyncPeer& peer) {
 
 void take_report(Lobby& lobby, UnitSyncPeer& peer, const UnitSyncMessage& message) {
   const u32 a = message.a, b = message.b;
-  if (message.step == UnitSyncMessage::rules && b != lobby.rules_digest) {
-    peer.other_rules = true;
-    recorder_say(lobby, other_rules_line(lobby, peer));
-  }
+  if (message.step == UnitSyncMessage::rules) peer.rules = b;
   if (message.step == UnitSyncMessage::count) peer.units_expected = b;
   if (message.step == UnitSyncMessage::ack) peer.acknowledged = std::max(peer.acknowledged, b);
   if (message.step != UnitSyncMessage::unit || peer.units_got.size() == max_synced_units ||

@@ -10,7 +10,6 @@
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/files/user-folder/player-folder.h"
-#include "app/outside/network/recordings/recorder.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
@@ -21,6 +20,7 @@
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/menu-host.h"
 #include "app/screens/settings/profile-layers.h"
+#include "base/little-endian.h"
 #include "data/mods/mod-profile.h"
 #include "ui/engine-settings/dialog/dialog.h"
 #include "ui/engine-settings/settings-keys.h"
@@ -120,7 +120,7 @@ void follow_profile_rules(const Runtime& runtime) {
   static data::match_rules::MatchRules rules;
   const auto* profile = next_match_profile(runtime);
   if (profile) rules = profile->match_rules;
-  multiplayer_bind_rules(profile ? &rules : nullptr, rules_digest(runtime));
+  multiplayer_bind_rules(profile ? &rules : nullptr, base::load<u32>(next_match_rules(runtime).data()));
   multiplayer_bind_wire_rules(zq::netgame::wire_rules(profile),
                               profile ? "Zaqmire with " + profile->name + " " + profile->version : "Zaqmire");
   multiplayer_bind_lobby_buttons(lobby_buttons(profile));
