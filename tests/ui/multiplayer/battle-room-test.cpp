@@ -517,6 +517,23 @@ TEST_F(BattleRoom, NamesWhoseRulesChangeWhileItIsOpen) {
   }
 }
 
+TEST_F(BattleRoom, WhoseSideIsMissingElsewhereIsStillHeard) {
+  Machine &ada = enter("Ada"), &brian = enter("Brian");
+  settle();
+  brian.screens.game->side_count = 3;
+  local_info(brian.lobby()).side = 2;
+  brian.press("READY0");
+  settle();
+  EXPECT_FALSE(has_option(ada.setup(brian.id()), setup_option::ready));
+  EXPECT_THAT(brian.chat(), ElementsAre("<Ada> does not have the side that Brian chose"));
+  brian.screens.game->side_count = 2;
+  local_info(ada.lobby()).side = 2;
+  ada.lobby().maps.select("Fjord");
+  take_selected_map(ada.lobby());
+  settle();
+  EXPECT_EQ(text_of(brian.setup(ada.id()).map_name), "Fjord") << "he would play on another map than the host";
+}
+
 // The shooter's machine decides what a hit does.
 TEST_F(BattleRoom, UnitsWhoseWeaponIsStrongerElsewhereStayOut) {
   constexpr std::tuple<const char*, const char*, bool> cases[] = {

@@ -95,10 +95,24 @@ bool may_host(const Lobby& lobby, i32 seat) {
   return (host == no_player || host == seat) && (notes.hosts || notes.machine == 0);
 }
 
+// All else that he says counts: the host's map and rules do. But no match can begin with a side that is missing here.
+void pass_over_missing_side(Lobby& lobby, const Player& player, PlayerSetupInfo& told) {
+  const bool missing = told.side >= std::max(lobby.game->side_count, 1u);
+  if (missing) {
+    told.side = player_info(lobby, player).side;
+    set_option(told, setup_option::ready, false);
+  }
+  if (!std::exchange(seat_notes(lobby, seat_of(lobby, player)).side_missing, missing) && missing)
+    lobby_say(lobby, local_player(lobby),
+              "does not have the side that " + std::string{text_of(player.name)} + " chose");
+}
+
 bool take_player_info(const Arrival& a, const PlayerInfoRecord& record) {
   PlayerSetupInfo told = record.setup;
   const Player* player = a.player(told.player_id);
-  if (!player || !a.speaks_for(*player) || !accept_setup(told, a.lobby.game->side_count)) return false;
+  if (!player || !a.speaks_for(*player)) return false;
+  pass_over_missing_side(a.lobby, *player, told);
+  if (!accept_setup(told, a.lobby.game->side_count)) return false;
   const i32 seat = seat_of(a.lobby, *player);
   if (((told.flags & setup_flag::host) && !may_host(a.lobby, seat)) || commander_mode(told) > deathmatch) return false;
   PlayerSetupInfo& setup = player_info(a.lobby, *player);

@@ -78,6 +78,7 @@ struct SeatNotes {
   u32 machine = 0;          // as the network knows it; 0 when it can't tell
   bool hosts = false;       // that machine hosts the session
   bool introduced = false;  // its setup record has arrived
+  bool side_missing = false;
   u8 recorder_version = 0;
   bool options_sent = false, recorder_hello = false;
   bool quick_base = false;  // starts with `Lobby::base`
