@@ -75,6 +75,8 @@ TEST_F(Replays, OtherUnitsAreRefusedUnlessThatIsIgnored) {
   }
   EXPECT_FALSE(replays("a.bmd --game-dir game"));
   EXPECT_THAT(log, HasSubstr("differs from the one that was played on"));
+  fs::copy(folder / "files/maps", folder / "game/maps-German");
+  EXPECT_TRUE(replays("a.bmd --game-dir game German")) << log << "as older programs recorded it there";
 }
 
 }  // namespace

@@ -56,6 +56,9 @@ struct Game {
     write("maps/broken.ota", "[GlobalHeader");
     write("camps/briefs/ford.txt", "Hold the ford.");
     write("camps/briefs-German/ford.txt", "Haltet die Furt.");
+    write("maps-German/ford.ota",
+          "[GlobalHeader] { planet=Lavawelt; [Schema 0] { Type=Network 1; [specials] { "
+          "[a] { SpecialWhat=StartPos1; } [b] { SpecialWhat=StartPos2; } } } }");
     store.emplace(folder.path(), 1000);
     files = campaign_asset_files(*store);
     files.message = [](void*, const char* text) { heard().emplace_back(text); };
@@ -181,6 +184,15 @@ TEST(Campaign, FilesOfTheLanguageComeFirst) {
   EXPECT_EQ(build_variant_path(&game.files, "camps/briefs", "ford.x", "TXT"), "camps/briefs-German/ford.TXT");
   EXPECT_EQ(build_variant_path(&game.files, "camps", "a.b/c", "TDF"), "camps/a.b/c.TDF");
   EXPECT_EQ(build_variant_path(nullptr, "camps", "", "TDF"), "");
+
+  const CampaignEnv env{&game.files, nullptr, 0, 0, {}};
+  for (const auto& [kind, planet] :
+       {std::pair{SessionKind::skirmish, "Lavawelt"}, {SessionKind::multiplayer, "Lava"}}) {
+    CampaignFile file;
+    campaign_file_construct(file, kind, env);
+    ASSERT_TRUE(campaign_load_mission_info(file, env, "ford"));
+    EXPECT_EQ(file.planet, planet) << "machines of all languages compare the same";
+  }
   languages::set_translation_hooks({});
 }
 

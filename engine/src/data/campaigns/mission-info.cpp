@@ -182,7 +182,9 @@ CampaignFile without_mission(CampaignFile& file) {
 bool campaign_load_mission_info(CampaignFile& file, const CampaignEnv& env, std::string_view map) {
   if (!env.files) return false;
   const std::string stem = stem_of(map, file.kind, *env.files);
-  const std::string path = build_variant_path(env.files, "maps", stem + ".OTA", "OTA");
+  // Machines that play together compare their descriptions, whatever language each of them speaks.
+  const CampaignFiles* const languages = file.kind == SessionKind::multiplayer ? nullptr : env.files;
+  const std::string path = build_variant_path(languages, "maps", stem + ".OTA", "OTA");
   const auto text = campaign_file_text(*env.files, path);
   tdf::OwnedDocument document;
   tdf::ParseError error;

@@ -46,7 +46,7 @@ constexpr const char* ignore_hint = "; --demo-unit-table ignore plays it all the
 
 void select_recorded_map(Runtime& runtime, const std::string& name, u32 hash, bool strict) {
   if (!select_map_named(runtime, name)) throw std::runtime_error("its map " + name + " is not on this machine");
-  if (strict && hash != 0 && hash != selected_map_hash(selected_map(runtime), runtime.assets))
+  if (strict && hash != 0 && !selected_map_has(selected_map(runtime), hash, runtime.assets))
     throw std::runtime_error("its map " + name + " differs from the one that was played on" + ignore_hint);
 }
 

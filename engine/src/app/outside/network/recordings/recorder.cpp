@@ -122,16 +122,22 @@ u32 rules_digest(const Runtime& runtime) {
   return profile ? base::load<u32>(profile->simulation_digest.data()) : 0;
 }
 
-u32 selected_map_hash(const SelectedMap& chosen, AssetStore& assets) {
+// The battle room compares descriptions as they are. Where it was recorded by an older program, it is the one in its
+// player's language.
+bool selected_map_has(const SelectedMap& chosen, u32 hash, AssetStore& assets) {
   namespace campaign = data::campaign;
   const campaign::CampaignFiles files = campaign::campaign_asset_files(assets);
   campaign::CampaignEnv env;
   env.files = &files;
-  campaign::CampaignFile map;
-  campaign_file_construct(map, campaign::SessionKind::multiplayer, env);
-  if (!campaign_select_mission(map, env, chosen.name)) return 0;
-  zq::netgame::sync::MapHashCache none;
-  return zq::netgame::sync::map_compute_content_hash(map, files, none);
+  for (const auto kind : {campaign::SessionKind::multiplayer, campaign::SessionKind::skirmish}) {
+    campaign::CampaignFile map;
+    campaign_file_construct(map, kind, env);
+    zq::netgame::sync::MapHashCache none;
+    if (campaign_select_mission(map, env, chosen.name) &&
+        zq::netgame::sync::map_compute_content_hash(map, files, none) == hash)
+      return true;
+  }
+  return false;
 }
 
 u32 unit_table_digest(const AssetStore& assets, const room::UnitSync* sync) {

@@ -27,7 +27,7 @@ std::unique_ptr<session::demo::RecordingWriter> begin_recording(Runtime&, const 
 bool finish_recording(session::demo::RecordingWriter& writer, u32 tick);  // false when it is not whole
 
 u32 rules_digest(const Runtime&);
-u32 selected_map_hash(const SelectedMap&, AssetStore&);  // as the battle room compares it; 0 when it can't be told
+bool selected_map_has(const SelectedMap&, u32 hash, AssetStore&);
 // Of the files of the units that `sync` allows; of all without one.
 u32 unit_table_digest(const AssetStore&, const ui::frontend_multiplayer::UnitSync* sync);
 
