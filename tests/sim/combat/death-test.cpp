@@ -4,6 +4,7 @@
 #include "sim/match-runtime/combat/damage.h"
 #include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/rules/health/unit-health.h"
 
 namespace zq::test {
@@ -136,6 +137,27 @@ TEST(Damage, ReachesLocalAndRemoteUnitsInTheirOwnWay) {
   EXPECT_EQ(match.unit(remote).health, 300);
   apply_damage_event(*match, match->slots[remote], nullptr, -5000, 1, 0);
   EXPECT_EQ(match.unit(remote).health, 300) << "a weapon that mends";
+}
+
+// An event takes 30,000 hit points at most, and fewer from a veteran.
+TEST(Death, GiantsDoNotOutliveTheirForcedEnd) {
+  const struct {
+    u32 health;
+    u16 kills;
+  } giants[] = {{32000, 0}, {25000, 25}};
+  for (const auto& giant : giants) {
+    MatchSetup setup = flat_setup();
+    setup.kinds[type_tank].definition.max_damage = giant.health;
+    MatchFixture match(std::move(setup));
+    const u16 gift = match.add(0, type_tank, 400, 400), other = match.add(0, type_tank, 600, 400);
+    for (const u16 unit : {gift, other}) match.unit(unit).kill_count = giant.kills;
+    transfer_unit(*match, gift, 1, nullptr);
+    match.tick();
+    EXPECT_EQ(match.unit(gift).type_index, 0) << giant.health;
+    destroy_player_units(*match, 0);
+    match.tick();
+    EXPECT_EQ(match.unit(other).type_index, 0) << giant.health;
+  }
 }
 
 }  // namespace

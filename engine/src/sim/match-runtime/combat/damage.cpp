@@ -39,6 +39,12 @@ constexpr i32 late_objectives = 2;  // objective rules that judge a capture once
 
 constexpr u32 kind_number(DeathKind kind) { return static_cast<u32>(kind); }
 
+// Whether a unit is ended by it, however many hit points it has and however seasoned it is.
+bool ends_unit(u8 kind) {
+  return kind == kind_number(DeathKind::self_destruction) || kind == kind_number(DeathKind::capture) ||
+         kind == kind_number(DeathKind::lost_with_carrier) || kind == kind_number(DeathKind::removed_by_construction);
+}
+
 void tell_script_of_hit(Match& match, unit_spawn::Slot& slot, u8 direction) {
   ScriptInstance* const script = script_of(match, slot.index);
   if (!script) return;
@@ -150,6 +156,7 @@ void apply_damage_event(Match& match, unit_spawn::Slot& target, unit_spawn::Slot
                     ? unit_health::healed_health(unit.health, static_cast<u16>(-amount),
                                                  match.inputs.types[unit.type_index].max_damage)
                     : static_cast<i16>(unit.health - amount);
+  if (ends_unit(kind)) unit.health = std::min<i16>(unit.health, 0);
   if (unit.health < 1) {
     if (simulation_state::locally_simulated(match.world, unit)) {
       unit.state_flags |= unit_state::dying;  // its health tells how badly it was hit
