@@ -53,6 +53,7 @@ struct ComputerChoices : testing::Test {
       return of(user).told.push_back(unit), true;
     };
     host.host_set_active = [](void* user, u16 unit, bool) { of(user).told.push_back(unit); };
+    host.host_allows = [](void* user, u8, u16) { return of(user).allowed; };
 
     players.types.resize(3);
     players.types[worker].footprint_x = players.types[worker].footprint_z = 3;
@@ -84,6 +85,7 @@ struct ComputerChoices : testing::Test {
   ComputerPlayer& player = players.players[0];
   std::vector<Spot> spots;
   std::vector<u16> squad{1}, told;
+  bool allowed = true;  // to have one more of any type
   FixedVec3 sent_to;
   std::array<u16, 1> seen{3};
   detection::Sightings sightings{.sighted = seen.data(), .sighted_count = 1};
@@ -174,11 +176,12 @@ TEST_F(ComputerChoices, SomeTypesAreBuiltNoMore) {
     const char* what;
     i32 limit;
     i16 owned;
-    bool downloaded, refused, built;
+    bool downloaded, refused, built, allowed = true;
   } cases[] = {{"without a limit", -1, 50, false, false, true},
                {"below its limit", 3, 2, false, false, true},
                {"at its limit", 3, 3, false, false, false},
                {"forbidden", 0, 0, false, false, false},
+               {"as many as the match allows", -1, 3, false, false, false, false},
                {"where others are refused", -1, 0, false, true, true},
                {"downloaded", -1, 0, true, false, true},
                {"downloaded and refused", -1, 0, true, true, false}};
@@ -187,6 +190,7 @@ TEST_F(ComputerChoices, SomeTypesAreBuiltNoMore) {
     player.knowledge.owned = {0, c.owned};
     players.types[worker].unit_flags = c.downloaded ? +unit_flag_downloadable : 0;
     players.no_downloadable_types = c.refused;
+    allowed = c.allowed;
     EXPECT_EQ(computer_build_score(players, host, 0, worker) > 0, c.built) << c.what;
   }
 }

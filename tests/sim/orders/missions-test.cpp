@@ -104,6 +104,26 @@ TEST(Missions, BuildersBuildFactoriesAndFactoriesBuildUnits) {
   EXPECT_EQ(match->world.players[0].units_owned, 4);
 }
 
+// A human may take his order back.
+TEST(Missions, ComputersDoNotWaitForMoreThanTheMatchAllows) {
+  for (const u8 player : {controller::human, controller::computer}) {
+    test::MatchSetup setup = test::flat_setup();
+    for (const u16 type : {test::type_tank, test::type_factory}) setup.kinds[type].definition.unit_limit = 1;
+    Missions match(std::move(setup));
+    match->world.players[0].controller = player;
+    const u16 factory = match.add(0, test::type_factory, 200, 200),
+              builder = match.add(0, test::type_builder, 500, 500);
+    match.add(0, test::type_tank, 800, 800);
+    match.tick(10);
+    issue_building_build(*match, factory, test::type_tank, 1, false);
+    issue_mobile_build(*match, builder, test::type_factory, at(600, 500), false, 0);
+    match.tick(600);
+    const bool waits = player == controller::human;
+    EXPECT_EQ(match.order_of(factory) == kinds::building_build, waits);
+    EXPECT_EQ(match.order_of(builder) == kinds::mobile_build, waits);
+  }
+}
+
 // The map draws the factory's queue.
 TEST(Missions, NewUnitsGoFromPointToPointAsTheyWereGivenAndAsTheMapShows) {
   Missions match;

@@ -22,6 +22,7 @@
 #include "sim/orders/ground/construction-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/orders/ground/making-way.h"
+#include "sim/orders/units/unit-spawn.h"
 #include "sim/rules/economy/match-economy.h"
 #include "sim/rules/health/unit-health.h"
 
@@ -79,6 +80,13 @@ u32 TickHost::GroundMissions::construct(UnitView& frame) {
   return step_keep;
 }
 
+// For what the match allows no more of. Players may take such an order back; a computer would keep its builder waiting.
+bool TickHost::GroundMissions::waits_in_vain() {
+  const zq::Player& owner = host.match.world.players[slot.legacy.player_id];
+  return owner.controller == controller::computer &&
+         !unit_spawn::allows_another(host.match.world, owner, static_cast<u16>(runtime.work_type));
+}
+
 // --- Factories ---
 
 u32 TickHost::GroundMissions::abandon_frame() {
@@ -121,6 +129,7 @@ u32 TickHost::GroundMissions::start_frame() {
   }
   UnitView* const frame = builder.spawn_nanoframe();
   if (!frame) {
+    if (waits_in_vain()) return abandon_frame();
     host.play_sound(slot.unit, UnitAnnouncementCategory::cant, "Unable to create any more units");
     sleep(300, wake::cancelled);
     return step_keep;
@@ -297,6 +306,7 @@ u32 TickHost::GroundMissions::mobile_build() {
       builder.snap_build_height();
       UnitView* const frame = builder.spawn_nanoframe();
       if (!frame) {
+        if (waits_in_vain()) return step_failed;
         host.play_sound(slot.unit, UnitAnnouncementCategory::cant, "Unable to create any more units");
         sleep(300);
         return step_keep;

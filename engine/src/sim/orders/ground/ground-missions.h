@@ -132,6 +132,7 @@ class TickHost::GroundMissions : public Mission {
   u32 report_repaired();
   u32 approach_site(i16 width, i16 depth);
   UnitView* begun_on_site();
+  bool waits_in_vain();
   u32 help_with(UnitView& frame);
 
   u32 check_site(const ground::FeatureSite& site, const char* message);

@@ -220,6 +220,14 @@ SpawnFault attach_model_script(zq::World&, Tables& tables, zq::Unit& unit, Host&
   return SpawnFault::none;
 }
 
+bool allows_another(const zq::World& world, const zq::Player& player, u16 type) {
+  const zq::UnitDef& def = world.unit_defs[type];
+  if (!(def.unit_flags & unit_flag_available)) return false;
+  if (def.unit_limit == unit_health::no_unit_limit) return true;
+  const auto owned = std::ranges::count(player_units(world, player), type, &zq::Unit::type_index);
+  return unit_health::within_unit_limit(type, world.unit_def_count, def.unit_limit, static_cast<i32>(owned));
+}
+
 zq::Unit* create(zq::World& world, Tables& tables, const Request& request, Host& host, SpawnFault* fault) {
   SpawnFault ignored;
   SpawnFault& result = fault ? *fault : ignored;
@@ -234,16 +242,10 @@ zq::Unit* create(zq::World& world, Tables& tables, const Request& request, Host&
   if (request.type >= world.unit_def_count || request.type >= tables.types.size()) return fail(SpawnFault::type_index);
   if (world.unit_count != tables.slot_assets.size()) return fail(SpawnFault::asset_table);
   const zq::UnitDef* def = &world.unit_defs[request.type];
-  if (!(def->unit_flags & unit_flag_available)) return nullptr;
   zq::Player& player = world.players[request.player];
+  if (!allows_another(world, player, request.type)) return nullptr;
   const std::span<zq::Unit> slots = player_units(world, player);
   if (slots.empty()) return player.first_unit || player.last_unit ? fail(SpawnFault::slot_range) : nullptr;
-  if (def->unit_limit != unit_health::no_unit_limit) {
-    const auto owned = std::ranges::count(slots, request.type, &zq::Unit::type_index);
-    if (!unit_health::within_unit_limit(request.type, world.unit_def_count, def->unit_limit, static_cast<i32>(owned))) {
-      return nullptr;
-    }
-  }
   if (world.game_tick == 0) std::fill(tables.rules.reuse_ticks.begin(), tables.rules.reuse_ticks.end(), 0);
   zq::Unit* const slot = choose_slot(world, tables, request, slots);
   if (!slot) return nullptr;

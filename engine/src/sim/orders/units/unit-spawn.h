@@ -135,6 +135,7 @@ struct Host {
 
 u32 unit_pool_size(u16 units_per_player);  // 0 for a number that no pool can have
 bool init_unit_pool(zq::World& world, u16 units_per_player);
+bool allows_another(const zq::World& world, const zq::Player& player, u16 type);  // if the pool has room
 zq::Unit* create(zq::World& world, Tables& tables, const Request& request, Host& host, SpawnFault* fault = nullptr);
 SpawnFault initialize_numeric(zq::World& world, zq::Unit& unit, const Request& request, Host& host,
                               const SpawnRules& rules);

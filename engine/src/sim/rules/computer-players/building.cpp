@@ -209,6 +209,7 @@ i32 computer_build_score(const ComputerPlayers& players, const ComputerHost& hos
   if (player.energy < 50 || player.metal < 25) return 0;
   if (players.no_downloadable_types && (players.types[type].unit_flags & unit_flag_downloadable)) return 0;
   if (known.limit[type] != -1 && known.owned[type] >= known.limit[type]) return 0;
+  if (!host.host_allows(host.user, p, type)) return 0;
 
   i32 energy = need(player.energy, player.energy_storage, 1000, 0.125, player.energy_produced, player.energy_requested);
   energy += player.energy_produced < 50 ? 100 : player.energy_produced < 200 ? 10 : 0;

@@ -19,6 +19,7 @@
 #include "sim/match-runtime/units/carry.h"
 #include "sim/orders/map/plots.h"
 #include "sim/orders/selection/gameplay-input.h"
+#include "sim/orders/units/unit-spawn.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/sight/match-knowledge.h"
 #include "sim/rules/weapons/weapon-execution.h"
@@ -124,6 +125,10 @@ ComputerHost match_computer_host(Match& match) {
     return unit_visible(match, player, view_of(match, unit).legacy);
   };
   host.host_strengths = strengths;
+  host.host_allows = [](void* user, u8 player, u16 type) {
+    const World& world = match_of(user).world;
+    return unit_spawn::allows_another(world, world.players[player], type);
+  };
   host.host_site_clear = [](void* user, u16 type, i32 column, i32 row) {
     return site_clear_for(match_of(user), type, column, row, 0, 0, 0);
   };
