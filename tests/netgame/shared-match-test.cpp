@@ -121,14 +121,17 @@ TEST(SharedMatch, ABuildersSprayIsSeenEverywhereAndEndsWithItsWork) {
 
 TEST(SharedMatch, UnitsChangeHandsOnce) {
   LinkedMatches all{3};
-  all.delay_ms = 100;
+  all.delay_ms = 300;
   const u16 gift = all.add(0, type_builder, 100, 100), prey = all.add(0, type_factory, 600, 600);
   const u16 thief = all.add(2, type_builder, 900, 900);
   all[0].game.unit(gift).health = 123;
   all.tick(10);
   transfer_unit(*all[0].game, gift, 1, nullptr);
-  for (int twice = 0; twice < 2; ++twice)
+  all[0].game.unit(prey).health = 1999;  // news for the others, while several builders complete their work
+  for (int again = 0; again < 20; ++again) {
     capture_unit(*all[2].game, all[2].game->slots[prey], all[2].game->slots[thief]);
+    all.tick();
+  }
   all.tick(30);
   EXPECT_EQ(all.disagreement(), "");
   const World& world = all[0].game->world;

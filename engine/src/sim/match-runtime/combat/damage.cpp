@@ -34,6 +34,7 @@ namespace {
 
 constexpr u8 under_attack_ticks = 240;
 constexpr u32 hand_over_ticks = 150;
+constexpr u32 longest_lag = 3600;   // ticks; the match waits for a machine that is further behind
 constexpr i32 push = 400;           // strength of a hit, as scripts hear it
 constexpr i32 late_objectives = 2;  // objective rules that judge a capture once it is done
 
@@ -214,9 +215,9 @@ bool transfer_unit(Match& match, u16 index, u8 owner, const TransferredUnit* giv
 
   const zq::Unit& unit = old.legacy;
   // A mirror that was captured or destroyed a moment ago stands until its own machine has heard of it.
-  if (!given && unit.health == 0 && unit.build_remaining == 0 &&
-      !simulation_state::locally_simulated(match.world, unit))
-    return false;
+  const bool mirror = !simulation_state::locally_simulated(match.world, unit);
+  const bool over = unit.action_timer != 0 || (unit.health == 0 && unit.build_remaining == 0);
+  if (mirror && over && !given) return false;
   unit_spawn::Slot* made = match.create({.player = owner,
                                          .type = unit.type_index,
                                          .place = unit.place(),
@@ -230,6 +231,7 @@ bool transfer_unit(Match& match, u16 index, u8 owner, const TransferredUnit* giv
   // The orders that would end a stun or a product stay with the old one.
   const auto activation = static_cast<u8>(unit.activation & ~(activation_bit::paralysed | activation_bit::building));
   remove_old();
+  if (mirror) old.legacy.action_timer = longest_lag;  // its health is told again in the meantime
   match.set_activation(*made, activation, true);
   match.set_activation(*made, static_cast<u8>(~activation), false);
   return true;
