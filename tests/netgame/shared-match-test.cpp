@@ -141,6 +141,21 @@ TEST(SharedMatch, UnitsChangeHandsOnce) {
   EXPECT_EQ(world.players[2].units_owned, 2);
 }
 
+TEST(SharedMatch, AGiftThatIsGivenAgainBeforeItIsHeardOfComesOnce) {
+  LinkedMatches all{2};
+  const u16 gift = all.add(0, type_tank, 600, 600);
+  all.tick(10);
+  all.delay_ms = 6000;
+  transfer_unit(*all[0].game, gift, 1, nullptr);
+  ASSERT_TRUE(all.run_until([&] { return all[0].game.unit(gift).action_timer == 0; }, 160)) << "its giver has it back";
+  transfer_unit(*all[0].game, gift, 1, nullptr);
+  all.delay_ms = 0;
+  all.tick(300);
+  EXPECT_EQ(all[0].game->world.players[0].units_owned, 0);
+  EXPECT_EQ(all[0].game->world.players[1].units_owned, 1);
+  EXPECT_THAT(all[1].lines, IsEmpty());
+}
+
 TEST(SharedMatch, ChatGoesOnlyToThoseWhoMayHearIt) {
   LinkedMatches all{3};
   ally(all, 0, 1);

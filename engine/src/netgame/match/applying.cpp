@@ -211,6 +211,8 @@ Verdict apply(NetMatch& net, Sender sender, const Transfer& record) {
   }
   Unit* const unit = living_unit(net, record.unit);
   if (!unit || !net.seats[record.owner].local || !plays(net, record.owner)) return taken;
+  // Its new owner has made his own already: the giver had it back before he heard of that, and gave it again.
+  if (unit->action_timer != 0) return taken;
   const u8 giver = unit->player_id;
   const Player& owner = net.match->world.players[record.owner];
   const auto units_before = owner.units_owned;
