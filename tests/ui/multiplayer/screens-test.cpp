@@ -75,6 +75,22 @@ TEST_F(Screens, TheGameListSaysWhatCanBeJoined) {
   EXPECT_EQ(host.message, "The game is full");
 }
 
+TEST_F(Screens, APasswordGoesOnlyToAHostWhoAsksForOne) {
+  static std::string told;
+  multiplayer_open(host);
+  press("SELECT");
+  host.lobby.net.join = [](void*, const JoinRequest* request, u32*) {
+    told = request->password;
+    return int{refusal::full};
+  };
+  for (const auto& [flags, password] : {std::pair{setup_flag2::password, "sesame"}, {u16{0}, ""}}) {
+    list(2, static_cast<u8>(flags), 3);
+    control("PASSWORD").text = "sesame";
+    press("JOINGAME");
+    EXPECT_EQ(told, password);
+  }
+}
+
 TEST_F(Screens, NewGamesAreListedByThemselvesAndTheChosenOneStaysChosen) {
   multiplayer_open(host);
   press("SELECT");

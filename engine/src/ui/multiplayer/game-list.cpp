@@ -82,7 +82,8 @@ ConnectAction choose_game(Lobby& lobby, ConnectState& state, Panel& panel, bool 
     panel_set_focus(panel, "NICKNAME");
     return refuse("You must enter your name");
   }
-  set_text(lobby.session.password, panel_text(panel, "PASSWORD"));
+  // Where none is asked for, the field is hidden and may still hold that of another game.
+  set_text(lobby.session.password, host.flags2 & setup_flag2::password ? panel_text(panel, "PASSWORD") : "");
   state.chosen_session = *session;
   if (watch || !lobby_launch_active(lobby)) lobby_sound(lobby, watch ? "Multi" : "BigButton");
   return watch ? ConnectAction::watch : ConnectAction::join;
