@@ -148,6 +148,24 @@ TEST_F(HostilePeer, SilentCallersDoNotKeepPlayersOut) {
   EXPECT_THAT(host.players(Kind::left), IsEmpty());
 }
 
+// The room tells everybody in it of each refusal that it hears of.
+TEST_F(HostilePeer, AStrangerWhoAsksWithoutEndIsHardlyHeardOf) {
+  constexpr std::size_t times = 500;
+  const u8 any[4] = {};
+  const auto caller = netgame::sock::connect_stream(any, host.stream_address());
+  Message wish = message_of(request_player_id);
+  wish.sender.port = 7777;
+  wish.request.new_machine = true;
+  Bytes wishes;
+  for (std::size_t i = 0; i < times; ++i) std::ranges::copy(encode_message(wish), std::back_inserter(wishes));
+  ASSERT_TRUE(machines.until([&] { return send_bytes(caller, wishes).value_or(0) == wishes.size(); }));
+  const std::size_t all = times * encode_message(message_of(request_player_reply)).size();
+  Bytes answers(all);
+  std::size_t read = 0;
+  ASSERT_TRUE(machines.until([&] { return (read += receive_bytes(caller, answers).value_or(0)) == all; }));
+  EXPECT_LT(host.heard.size(), times / 10);
+}
+
 TEST_F(HostilePeer, WhoBreaksWithOneAloneStaysForAll) {
   Message farewell = message_of(delete_player, rogue.engine().own_machine);
   farewell.sender = rogue.stream_address();

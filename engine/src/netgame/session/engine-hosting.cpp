@@ -125,10 +125,11 @@ void admit(Engine& engine, const Address& from, const PlayerRequest& request) {
   tell_created(engine, player);
 }
 
-// He never enters the session, so he hears nothing that is said in it.
+// He never enters the session, so he hears nothing that is said in it. The room tells everybody there, and a stranger
+// may ask without end.
 void refuse(Engine& engine, const Address& from, const PlayerRequest& request, Refusal verdict) {
   reply(engine, from, 0, verdict);
-  if (engine_congested(engine, 0)) return;
+  if (std::exchange(engine.refusal_told, true)) return;
   push_event(engine, {.kind = EngineEvent::Kind::player_refused,
                       .player = fresh_id(engine),
                       .verdict = verdict,

@@ -404,6 +404,7 @@ void engine_on_stream_closed(Engine& engine, const Address& from, std::span<cons
 void engine_poll(Engine& engine, u32 now_ms) {
   if (now_ms - engine.second_ms >= 1000) {
     engine.second_ms = now_ms;
+    engine.refusal_told = false;
     for (auto& [machine, link] : engine.links)
       for (auto& [to, bytes] : link.passed_on) bytes -= std::min(bytes, passed_on_a_second);
     if (engine.state == EngineState::hosting) tell_who_is_apart(engine);

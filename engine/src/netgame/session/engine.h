@@ -108,6 +108,7 @@ struct Engine {
   EnginePlayer players[max_engine_players];
   std::map<u32, Link> links;               // by machine
   u32 second_ms = 0;                       // when the current second began; what need not be exact goes by it
+  bool refusal_told = false;               // in this second, by this host
   u32 called_ms = 0;                       // when those behind the host were last called
   std::set<std::pair<u32, u32>> passages;  // of this host: from which machine to which it passes words on
   std::string apart;                       // who can't reach whom without the host, as he has told
