@@ -176,6 +176,20 @@ TEST(SharedMatch, ChatGoesOnlyToThoseWhoMayHearIt) {
   EXPECT_EQ(all[1].lines, std::vector<std::string>(2, "<A> now"));
 }
 
+TEST(SharedMatch, NobodyMarksTheMapOfAnEnemy) {
+  LinkedMatches all{3};
+  ally(all, 0, 1);
+  net_match_send_alliance(all[2].net, 2, 0, 1);  // to which the other has not agreed
+  all.tick(2);
+  u32 marks = 0;
+  all[0].net.host.whiteboard = [&](net::Bytes) { ++marks; };
+  for (const auto& [from, heard] : {std::pair{2u, 0u}, {1u, 1u}}) {
+    net_match_send_whiteboard(all[from].net, std::vector<u8>{1, 2, 3});
+    all.tick(2);
+    EXPECT_EQ(marks, heard);
+  }
+}
+
 TEST(SharedMatch, NobodySpeaksInAnothersName) {
   const struct {
     const char *said, *heard;

@@ -113,7 +113,9 @@ u32 net_match_send_whiteboard(NetMatch& net, Bytes batch) {
 
 bool whiteboard_marks_shown(const NetMatch& net, u8 player) {
   if (!net.match || player >= player_count) return false;
-  return net.replay() || !plays(net, net.own_machine) || net.match->world.players[player].allies[net.own_machine];
+  if (net.replay() || !plays(net, net.own_machine)) return true;
+  const auto& players = net.match->world.players;  // an enemy may call himself an ally
+  return players[player].allies[net.own_machine] && players[net.own_machine].allies[player];
 }
 
 void net_match_note_camera(NetMatch& net, u16 x, u16 y) {
