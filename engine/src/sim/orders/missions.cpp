@@ -22,6 +22,7 @@ namespace {
 
 using data::UnitAnnouncementCategory;
 namespace order_flag = simulation_state::order_flag;
+namespace queue_flag = simulation_state::queue_flag;
 
 }  // namespace
 
@@ -116,6 +117,16 @@ bool TickHost::Mission::allied(u8 player, u8 other) const {
   const Contest::AllianceTable* const table = base::find_at(host.match.contest->alliances, player);
   if (!table || other >= player_count) return false;
   return table->resolved ? table->row[other] != 0 : host.match.world.players[player].allies[other] != 0;
+}
+
+// Orders to fire the great gun don't keep the mark of those that were given.
+bool TickHost::Mission::nobody_ordered_it() const {
+  constexpr i32 great_gun = 2;
+  return !(order.queue_flags & queue_flag::issued) && runtime.parameter != great_gun;
+}
+
+bool TickHost::Mission::at_peace_with(const zq::Unit& unit) const {
+  return allied(slot.legacy.player_id, unit.player_id) && allied(unit.player_id, slot.legacy.player_id);
 }
 
 auto TickHost::Mission::weapon_target(u32 weapon) -> UnitView* {

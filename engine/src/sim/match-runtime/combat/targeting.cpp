@@ -165,6 +165,8 @@ bool issue_automatic_attack(Match& match, simulation_state::Unit& unit, simulati
 }
 
 bool issue_attack(Match& match, u16 unit, u16 target, bool forced) {
+  // Players go on seeing enemies in those who have just made peace, until they look again.
+  if (allied(match, match.state.units[unit].player_id, match.state.units[target].player_id)) return false;
   TargetHost host(match);
   const TargetUnit* aim = host.resolve(target);
   return aim && combat_state::issue_attack_order(attack_source(match, host.place(unit)), *aim, forced, host);

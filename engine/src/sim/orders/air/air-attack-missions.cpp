@@ -58,6 +58,11 @@ bool TickHost::AirAttackMissions::target_outside_leash() const {
   return Mission::outside_leash(runtime.origin, runtime.leash_centre[0], runtime.leash_centre[1]);
 }
 
+bool TickHost::AirAttackMissions::lost_target() const {
+  if (!(runtime.order_flags & order_flag::has_target)) return false;
+  return !target() || (nobody_ordered_it() && at_peace_with(target()->legacy));
+}
+
 void TickHost::AirAttackMissions::seek_next() {
   const FixedVec3 here = place();
   if (!order.next) push_order_back(*create_order(kinds::vtol_seek_attack, nullptr, &here));
@@ -72,7 +77,7 @@ bool TickHost::AirAttackMissions::seek_after_target_lost(u32 events) {
     }
     return true;
   }
-  if (target() || !(runtime.order_flags & order_flag::has_target)) return false;
+  if (!lost_target()) return false;
   seek_next();
   return true;
 }
@@ -267,7 +272,7 @@ u32 TickHost::AirAttackMissions::air_strike() {
     return step_done;
   }
   refresh_target_point();
-  if (!target() && (runtime.order_flags & order_flag::has_target)) {
+  if (lost_target()) {
     seek_next();
     return step_done;
   }

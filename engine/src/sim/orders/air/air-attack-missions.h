@@ -35,7 +35,8 @@ class TickHost::AirAttackMissions : public AirMission {
   void refresh_target_point();
   bool outside_leash() const;
   bool target_outside_leash() const;        // a run over it leads far beyond
-  void seek_next();                         // what the aircraft does once its target is gone
+  bool lost_target() const;                 // it is gone, or spared now that its player has made peace
+  void seek_next();                         // what the aircraft does then
   bool seek_after_target_lost(u32 events);  // true when the order is to end
   bool aligned_with(const UnitView& unit);
   u8 guard_kind(const UnitView& unit);

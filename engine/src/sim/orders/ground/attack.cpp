@@ -166,11 +166,6 @@ bool TickHost::GroundMissions::has_left(const UnitView& target, i32 range) {
   return static_cast<i32>(away >> 16) > range + rounding;
 }
 
-// Orders to fire the great gun don't keep the mark of those that were given.
-bool TickHost::GroundMissions::nobody_ordered_it() const {
-  return !(order.queue_flags & queue_flag::issued) && runtime.work_counter != special;
-}
-
 // A gun without a turret is laid by turning the unit. Once loaded, the gun itself tells which heading it needs.
 bool TickHost::GroundMissions::lay_fixed_gun(const FixedVec3& target, u8 weapon) {
   if (!weapons().needs_turning(weapon)) return false;
@@ -186,9 +181,7 @@ u32 TickHost::GroundMissions::attack_chase() {
   UnitView* const target = subject();
   if (!target || (wake & attack_over)) return step_done;
   if (outside_leash(place(), runtime.leash_centre[0], runtime.leash_centre[1])) return step_done;
-  const u8 own = slot.legacy.player_id, other = target->legacy.player_id;
-  const bool at_peace = allied(own, other) && allied(other, own);  // perhaps only now
-  if (at_peace && nobody_ordered_it()) return step_done;
+  if (nobody_ordered_it() && at_peace_with(target->legacy)) return step_done;
   AttackAdapter guns = weapons();
   const auto weapon = static_cast<u8>(runtime.work_counter);
   switch (order.phase) {
