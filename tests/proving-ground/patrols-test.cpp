@@ -1,4 +1,7 @@
 // Patrols and posts: whoever comes upon somebody goes back to what he was told.
+#include <algorithm>
+#include <vector>
+
 #include "data/mission-types.h"
 #include "proving-ground/ground.h"
 #include "sim/match-runtime/combat/targeting.h"
@@ -87,6 +90,29 @@ Trial patrols_past(const char* kind, u8 player, const char* other, Land land, i3
   };
 }
 
+// Hurt ships lie in its sight, too far out to be repaired from the shore.
+f64 works_beside_a_hurt_fleet(Place& place) {
+  Ground ground(Land::island);
+  ground->world.players[0].metal_storage = 100'000;  // so that it looks for metal
+  const u16 wright = ground.add(0, "FXAWRIT", {600, place.between(370, 420)});
+  std::vector<u16> tanks;
+  std::vector<Spot> wrecks;
+  for (const i32 row : {400, 500, 600}) {
+    const u16 ship = ground.add(0, "ARMTSHIP", {800, row});
+    ground.calm(ship);
+    tanks.push_back(ground.add(0, "ARMFLASH", {place.between(500, 540), row + place.between(-20, 20)}));
+    for (const u16 unit : {tanks.back(), ship}) ground.unit(unit).health /= 2;
+    wrecks.push_back({place.between(430, 460), row});
+    ground.put_feature("FXCTANK_Wreck", wrecks.back());
+  }
+  issue_patrol(*ground, wright, Ground::fixed({600, place.between(600, 650)}), false);
+  const auto all_done = [&] {
+    return std::ranges::all_of(tanks, [&](u16 tank) { return ground.whole(tank); }) &&
+           std::ranges::none_of(wrecks, [&](Spot wreck) { return ground.feature_at(wreck); });
+  };
+  return ground.play_until(all_done, 180 * second);
+}
+
 // Who has just left an enemy on a mesa alone still turns to the next one, who stands in the open.
 f64 attacks_the_next_one(Place& place) {
   Ground ground(Land::mesa);
@@ -109,6 +135,7 @@ const Row rows[] = {
     {"Who is to attack a ship that is gone does what is queued", 0.95, does_what_is_queued},
     {"Who is to attack an enemy on the shore keeps after him", 1, keeps_after_him},
     {"A Wright patrols past a hurt Runner on a mesa", 0.95, patrols_past("FXAWRIT", 0, "ARMPW", Land::mesa, 470)},
+    {"A Wright works on the land beside a hurt fleet", 0.95, works_beside_a_hurt_fleet},
     {"A Marshal patrols past who is hurt far away", 0.95, patrols_past("ARMCOM", 0, "ARMSOLAR", Land::flat, 570)},
     {"A Runner patrols past an enemy on a mesa", 0.95, patrols_past("ARMPW", 1, "CORSOLAR", Land::mesa, 470)},
     {"A patrol that left an enemy alone attacks the next one", 0.95, attacks_the_next_one},

@@ -105,7 +105,8 @@ class TickHost::GroundMissions : public Mission {
  private:
   u32 end_move();
   bool leg_is_over();  // of a patrol or a transport
-  // Answers `result`. If the unit patrols, it passes for a while whomever land hides from it, and all work.
+  // Answers `result`. If the unit patrols, it passes for a while whomever land hides from it, and who needs help off
+  // its way. If this order is about a feature, it passes features instead.
   u32 pass_by(u32 result);
   bool passes_by() const;
 

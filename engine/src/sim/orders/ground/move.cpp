@@ -207,8 +207,10 @@ bool TickHost::GroundMissions::leg_is_over() {
 u32 TickHost::GroundMissions::pass_by(u32 result) {
   constexpr u32 pause = 20 * ticks_a_second;
   walk_queue(slot.unit.queue.primary, [&](Order& other) {
-    if (other.kind == kinds::patrol || other.kind == kinds::repair_patrol)
-      runtime_order(host.match, &other)->parameter2 = static_cast<i32>(now() + pause);
+    if (other.kind == kinds::patrol || other.kind == kinds::repair_patrol) {
+      RuntimeOrder& patrol = *runtime_order(host.match, &other);
+      (order.kind == kinds::reclaim ? patrol.work_count : patrol.parameter2) = static_cast<i32>(now() + pause);
+    }
     return true;
   });
   return result;

@@ -46,7 +46,10 @@ std::string_view unit_of_wreck(const FeatureDef& wreck) {
 // --- Patrols of builders ---
 
 u32 TickHost::GroundMissions::assist_on_patrol(i32 radius) {
-  const auto friends = repair_candidates(radius);
+  auto friends = repair_candidates(radius);
+  if (passes_by()) {  // it still helps those beside its way, without leaving that
+    std::erase_if(friends, [&](const UnitView* unit) { return !reaches(unit->legacy.x, unit->legacy.z, 0, 0); });
+  }
   if (friends.empty()) return step_keep;
   UnitView& unit = *friends[host.random_bounded(static_cast<u32>(friends.size()))];
   if (!allied(slot.legacy.player_id, unit.legacy.player_id) || repair_command_kind(unit) == 0) return step_keep;
@@ -74,14 +77,15 @@ u32 TickHost::GroundMissions::repair_patrol() {
   if (!host.match.routes->search_jobs.controller.seeks(runtime.goal.get())) circle_goal(runtime.position, 16);
   sleep(60, goal_events);
   const zq::Player* const owner = owner_of(host.match.world, slot.legacy);
-  if (!owner || passes_by()) return step_keep;
+  if (!owner) return step_keep;
   const i32 radius = def().sight_distance * 65536;
   const u32 standing = slot.legacy.move_order();
   const u8 option = standing < 3 ? host.match.rules_view()->orders_con_patrol_guard_options.patrol[standing] : u8{both};
   if (option != reclaim_only && !low(owner->energy, owner->energy_storage)) {
     if (const u32 result = assist_on_patrol(radius); result != step_keep) return result;
   }
-  return option == assist_only ? u32{step_keep} : reclaim_on_patrol(*owner, radius);
+  const bool passes_features = static_cast<i32>(now()) < runtime.work_count;
+  return option == assist_only || passes_features ? u32{step_keep} : reclaim_on_patrol(*owner, radius);
 }
 
 // --- Features ---
