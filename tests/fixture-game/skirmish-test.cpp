@@ -186,11 +186,15 @@ TEST(Skirmish, ComputersOnHardBuildAircraft) {
 
 TEST(Skirmish, AComputerThatTakesASeatLeadsThoseWhoWereInAGroup) {
   Skirmish duel(first_map, 1, hard);
+  zq::Player& player = duel->world.players[0];
+  for (const u8 seated : {controller::computer, controller::human}) {  // it may have had the seat before
+    player.controller = seated;
+    duel.tick(second);
+  }
   set_unit_squad(*duel, duel.commanders[0], 5);
-  duel.tick(second);
-  duel->world.players[0].controller = controller::computer;
+  player.controller = controller::computer;
   duel.tick(2 * minute);
-  EXPECT_GT(duel->world.players[0].units_owned, 3);
+  EXPECT_GT(player.units_owned, 3);
 }
 
 TEST(Skirmish, ComputersFightTillOneIsLeft) {

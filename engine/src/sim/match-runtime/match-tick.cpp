@@ -105,7 +105,11 @@ void Match::update_player_slots() {
   for (u8 p = 0; p < player_count; ++p) {
     zq::Player& player = world.players[p];
     if (!simulation_state::takes_part(player)) continue;
-    if (player.controller == controller::computer) ai::tick_match_computer_orders(*this, p);
+    if (player.controller == controller::computer) {
+      ai::tick_match_computer_orders(*this, p);
+    } else {
+      computer_players->players[p].active = false;  // a computer that takes the seat again begins anew
+    }
     if (player.controller != controller::remote)
       sweep_weapon_targets(*this, p, player.controller == controller::computer);
     refresh_player_knowledge(*this, p);
