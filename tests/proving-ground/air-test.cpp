@@ -88,6 +88,8 @@ void with_gunships_that_hover_over_places(MatchSetup& setup) {
   setup.rules.air_gunships_hover_to_strafe = {.on = true, .attack_ground = true};
 }
 
+void with_slow_turns(MatchSetup& setup) { setup.records[type("FXABOMB")].turn_rate /= 4; }
+
 Trial gunship_strafes_a_store(void (*change)(MatchSetup&)) {
   return [=](Place& place) {
     Ground ground(Land::flat, change);
@@ -322,6 +324,8 @@ const Row rows[] = {
     {"A gunship strafes a store", 1, gunship_strafes_a_store(with_gunships)},
     {"A gunship that hovers strafes a store", 1, gunship_strafes_a_store(with_hovering_gunships)},
     {"A Thunderhead bombs a place before it goes on", 1, fires_at_a_place_before_it_goes_on("FXABOMB")},
+    {"A Thunderhead that turns slowly bombs a place before it goes on", 1,
+     fires_at_a_place_before_it_goes_on("FXABOMB", with_slow_turns)},
     {"A gunship strafes a place before it goes on", 1, fires_at_a_place_before_it_goes_on("FXAFIGH", with_gunships)},
     {"A gunship that hovers strafes a place before it goes on", 1,
      fires_at_a_place_before_it_goes_on("FXAFIGH", with_gunships_that_hover_over_places)},

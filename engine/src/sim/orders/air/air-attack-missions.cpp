@@ -171,6 +171,13 @@ i32 TickHost::AirAttackMissions::run_way() {
   return (def().max_velocity >> 16) * fall_ticks(runtime.origin.y) + def().attack_run_length;
 }
 
+// An aircraft that turns round slides back to its target meanwhile: by so much at most, and a third more to be safe.
+i32 TickHost::AirAttackMissions::way_of_turn() {
+  constexpr i64 farthest = 5000;
+  const i64 way = i64{def().max_velocity} * (2 * quarter_turn) / std::max<i32>(def().turn_rate, 1) / whole;
+  return static_cast<i32>(std::min(way * 4 / 3, farthest));
+}
+
 // The moments ahead at which a bomb could be let go, if it flies straight on, and what such a bomb would do.
 std::vector<TickHost::AirAttackMissions::Release> TickHost::AirAttackMissions::releases_ahead() {
   const UnitDef* const type = target() ? &def_of(target()->legacy) : nullptr;
@@ -302,9 +309,15 @@ u32 TickHost::AirAttackMissions::air_strike() {
       return begin_run(there);
     case 6: {  // on across the target, and far enough for another run
       constexpr i32 turning_room = 100;
+      i32& missed_runs = runtime.work_counter;
       host.match.stop_weapon(slot, 0);
-      if ((wake & goal_events) && place_is_done()) return step_done;
-      point_goal(forward(there, slot.legacy.heading, (run_way() + turning_room) * whole), 60);
+      if (!(wake & goal_events)) {  // it came too late to begin a run, and has only fired elsewhere
+        slot.legacy.work_flags &= static_cast<u16>(~shots);
+        ++missed_runs;
+      }
+      if (place_is_done()) return step_done;
+      const i32 way = std::max(run_way() + turning_room, missed_runs > 1 ? way_of_turn() : 0);
+      point_goal(forward(there, slot.legacy.heading, way * whole), 60);
       order.wait_mask = wake::cancelled | goal_events;
       if (health_low()) {
         land_on_nearby_pad();

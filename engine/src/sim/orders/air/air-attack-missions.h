@@ -55,6 +55,7 @@ class TickHost::AirAttackMissions : public AirMission {
   u32 start();
   i32 fall_ticks(i32 height);
   i32 run_way();
+  i32 way_of_turn();
   std::vector<Release> releases_ahead();
   std::optional<u32> ticks_to_run();
   u32 fly_to_run(const FixedVec3& there);
