@@ -6,6 +6,7 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "proving-ground/trials.h"
+#include "sim/match-runtime/combat/damage.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -99,6 +100,23 @@ Trial gunship_strafes_a_store(void (*change)(MatchSetup&)) {
     issue_attack_command(*ground, gunship, store, false);
     return ground.play_until([&] { return ground.unit(store).health_percent < 90; }, 60 * second);
   };
+}
+
+// It holds its fire, but for the store or the place that it is told to attack.
+f64 fires_on_after_a_stun(Place& place) {
+  Ground ground(Land::flat, with_gunships_that_hover_over_places);
+  const Spot at = Ground::somewhere(place);
+  const u16 store = ground.add(1, "CORMSTOR", at), gunship = ground.add(0, "FXAFIGH", to_the_side(place, at, 150, 350));
+  ground.calm(gunship);
+  if (place.between(0, 1)) {
+    issue_attack_command(*ground, gunship, store, false);
+  } else {
+    issue_attack_ground(*ground, gunship, Ground::fixed(at), false);
+  }
+  if (!ground.fires_within(gunship, 60 * second)) return 0;
+  paralyze(*ground, ground->slots[gunship], 2 * second);
+  ground.play(3 * second);
+  return ground.fires_within(gunship, 20 * second);
 }
 
 // It may meet an enemy on its way, or still reload at its first passes.
@@ -323,6 +341,7 @@ const Row rows[] = {
     {"Idle Swifts defend a works from bombers", 0.95, idle_fighters_defend},
     {"A gunship strafes a store", 1, gunship_strafes_a_store(with_gunships)},
     {"A gunship that hovers strafes a store", 1, gunship_strafes_a_store(with_hovering_gunships)},
+    {"A gunship that hovers fires on after a stun", 1, fires_on_after_a_stun},
     {"A Thunderhead bombs a place before it goes on", 1, fires_at_a_place_before_it_goes_on("FXABOMB")},
     {"A Thunderhead that turns slowly bombs a place before it goes on", 1,
      fires_at_a_place_before_it_goes_on("FXABOMB", with_slow_turns)},

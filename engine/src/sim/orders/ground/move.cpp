@@ -120,9 +120,10 @@ u32 TickHost::GroundMissions::paralyze() {
   const auto step = unit_health::paralyzed_mission_step(slot.legacy, remaining, hooks);
   runtime.parameter = static_cast<i32>(remaining);
   if (step.result == step_next) sleep(step.ticks);
+  constexpr u8 aim_once[] = {kinds::attack_no_move, kinds::suppress, kinds::air_to_ground, kinds::air_to_ground_hover};
   Order* const next = order.next;
-  if (step.result == step_done && next && (next->kind == kinds::attack_no_move || next->kind == kinds::suppress)) {
-    next->phase = 0;  // they aim only once, and the stun has taken their target from the weapon
+  if (step.result == step_done && next && std::ranges::count(aim_once, next->kind)) {
+    next->phase = 0;  // the stun has taken their target from the weapon
     next->wait_mask = 0;
   }
   return step.result;
