@@ -82,7 +82,8 @@ struct OrderQueue {
   Order* secondary = nullptr;
 };
 
-// What a mission answers when its step is done.
+// What a mission answers when its step is done. `step_restart` sets the order's phase to 0, and `step_next` counts it
+// on: so each mission names its phases in the order in which they come.
 enum StepResult : u32 {
   step_restart = 0,
   step_next = 1,

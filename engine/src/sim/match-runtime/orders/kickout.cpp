@@ -103,6 +103,7 @@ bool Kickout::others_build(const simulation_state::Unit& frame) {
   return owner && std::ranges::any_of(owner->units, [&](const simulation_state::Unit& unit) {
            if (&unit == &slot_.unit || !match_.movement->ground_runtimes.at(unit.legacy.index)) return false;
            const RuntimeOrder* const work = runtime_order(match_, unit.queue.primary);
+           // In their first two phases, all who build are still on their way.
            return work && subject_of(*work) == &frame && work->phase > 1;
          });
 }
