@@ -57,11 +57,12 @@ u32 TickHost::GroundMissions::cloak_off() {
 }
 
 u32 TickHost::GroundMissions::self_destruct() {
+  i32& at_once = runtime.parameter;
   const u32 countdown = (def().ability_flags & unit_ability_countdown) >> unit_ability_countdown_shift;
   auto word = static_cast<u32>(runtime.parameter2);
   if (!(word & countdown_started)) word = countdown | countdown_started;
   runtime.parameter2 = static_cast<i32>(word);
-  if (runtime.parameter != 0 || countdown == 0) {
+  if (at_once != 0 || countdown == 0) {
     host.scaled_damage(&slot, slot, lethal, static_cast<u32>(DeathKind::self_destruction));
     return step_done;
   }
@@ -72,7 +73,7 @@ u32 TickHost::GroundMissions::self_destruct() {
   }
   const u32 seconds = word & countdown_seconds;
   if (seconds == 0) {
-    runtime.parameter = 1;
+    at_once = 1;
   } else {
     runtime.parameter2 = static_cast<i32>((word - 1) | countdown_started);
   }
@@ -113,10 +114,12 @@ u32 TickHost::GroundMissions::wait_for_script(u32 events) {
 }
 
 u32 TickHost::GroundMissions::pickup() {
+  enum Phase : u8 { start, finish_last_job, load, finish_loading, go_nearer, try_again, wait_for_passenger };
+  i32& tries = runtime.parameter;
   UnitView* const cargo = subject();
   if (!cargo || (wake & wake::work_stopped)) return fail_with("Transport mission failed", step_failed);
   switch (order.phase) {
-    case 0:
+    case start:
       if (!can_transport()) return step_give_up;
       if (cargo->legacy.footprint_width > def().transport_size) {
         return fail_with("Unit is too large to transport", step_failed);
@@ -124,33 +127,34 @@ u32 TickHost::GroundMissions::pickup() {
       if (loaded_child_count(host.match, slot.legacy) >= def().transport_capacity) return step_failed;
       announce("Loading unit");
       return step_next;
-    case 1:
-    case 3:
+    case finish_last_job:
+    case finish_loading:
       return wait_for_script(wake::work_stopped);
-    case 2:
+    case load:
       start_transport_script("TransportPickup", {cargo->legacy.index});
       host.play_sound(slot.unit, UnitAnnouncementCategory::load);
-      ++runtime.parameter;
+      ++tries;
       sleep(15);
       return step_next;
-    case 4:
+    case go_nearer:
       if (cargo->legacy.carried_by != no_unit) return step_done;
-      if (runtime.parameter > most_script_calls) {
+      if (tries > most_script_calls) {
         if (!call_passenger(*cargo)) return fail_with("I can't get close enough to load it", step_failed);
-        order.phase = 6;
+        tries = 0;
+        order.phase = wait_for_passenger;
         return step_keep;
       }
       // Each step nearer counts, also round the island: a crane does not reach far.
       go_beside(cargo->legacy);
       order.wait_mask = wake::work_stopped | goal_events;
       return step_next;
-    case 5:
-      if (!leg_is_over()) --runtime.parameter;
+    case try_again:
+      if (!leg_is_over()) --tries;
       install_goal(nullptr);
       return step_restart;
-    case 6:
+    case wait_for_passenger:
       sleep(15, wake::work_stopped);
-      if (!obliges(host.match, cargo->legacy.index)) order.phase = 1;
+      if (!obliges(host.match, cargo->legacy.index)) order.phase = finish_last_job;
       return step_keep;
     default:
       return step_give_up;
@@ -161,17 +165,17 @@ u32 TickHost::GroundMissions::pickup() {
 bool TickHost::GroundMissions::call_passenger(const UnitView& cargo) {
   const bool called = std::exchange(runtime.parameter2, 1) != 0;
   if (called || cargo.legacy.player_id != slot.legacy.player_id) return false;
-  runtime.parameter = 0;
   return call_to(host.match, cargo.legacy.index, place());
 }
 
 // Whom its script does not take there from where it halts, it sets down nearer to itself, but never on another shore.
 std::optional<FixedVec3> TickHost::GroundMissions::place_to_unload(const zq::Unit& cargo) const {
+  const i32 tries = runtime.parameter;
   const std::optional<FixedVec3> wanted = place_to_set_down(host.match, cargo, runtime.position);
-  if (!wanted || runtime.parameter < 2) return wanted;
+  if (!wanted || tries < 2) return wanted;
   const FixedVec3 here = place();
   FixedVec3 point = runtime.position;
-  for (i32 failed = 1; failed < runtime.parameter; ++failed) {
+  for (i32 failed = 1; failed < tries; ++failed) {
     point.x -= (point.x - here.x) / 4;
     point.z -= (point.z - here.z) / 4;
   }
@@ -180,12 +184,14 @@ std::optional<FixedVec3> TickHost::GroundMissions::place_to_unload(const zq::Uni
 }
 
 u32 TickHost::GroundMissions::unload() {
+  enum Phase : u8 { set_down, finish_setting_down, go_nearer, try_again };
+  i32& tries = runtime.parameter;
   if (wake & wake::work_stopped) {
     return fail_with("Unloading process is proceeding non-optimally", step_failed);
   }
   const auto is_on_board = [&](const UnitView* cargo) { return cargo && cargo->legacy.carried_by.index == slot.index; };
   switch (order.phase) {
-    case 0: {
+    case set_down: {
       if (!can_transport()) return step_give_up;
       const u16 first = slot.legacy.first_carried.index;
       host.retarget(runtime, first != 0 ? base::find_at(host.match.unit_views, first) : nullptr);
@@ -196,20 +202,19 @@ u32 TickHost::GroundMissions::unload() {
       if (!site) return fail_with("Unable to unload unit", step_failed);
       const i32 point = (site->x >> 16) * 65536 + static_cast<i16>(site->z >> 16);
       start_transport_script("TransportDrop", {cargo->legacy.index, point});
-      ++runtime.parameter;
+      ++tries;
       sleep(15);
       return step_next;
     }
-    case 1:
+    case finish_setting_down:
       return wait_for_script(wake::work_stopped);
-    case 2: {
+    case go_nearer: {
       if (!is_on_board(subject())) {
         host.play_sound(slot.unit, UnitAnnouncementCategory::unload);
-        runtime.parameter = 0;
+        tries = 0;
         return slot.legacy.first_carried == no_unit ? step_done : step_restart;
       }
-      if (runtime.parameter > most_drop_calls)
-        return fail_with("I can't get close enough to unload there", step_failed);
+      if (tries > most_drop_calls) return fail_with("I can't get close enough to unload there", step_failed);
       i32 radius = 0;
       if (const auto* const box = bounds_for(host.match, slot.unit); box && (def().unit_flags & unit_flag_can_hover)) {
         radius = (box->size.z >> 16) * 3 / 2;
@@ -218,8 +223,8 @@ u32 TickHost::GroundMissions::unload() {
       order.wait_mask = wake::work_stopped | goal_events;
       return step_next;
     }
-    case 3:
-      if (!leg_is_over()) --runtime.parameter;
+    case try_again:
+      if (!leg_is_over()) --tries;
       return step_restart;
     default:
       return step_give_up;
