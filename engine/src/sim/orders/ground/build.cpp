@@ -145,6 +145,7 @@ u32 TickHost::GroundMissions::start_frame() {
 }
 
 u32 TickHost::GroundMissions::building_build() {
+  enum Phase : u8 { open_yard, unfold, place_frame, build, finish };
   if (wake & wake::cancelled) return abandon_frame();
   if (wake & wake::work_stopped) {
     host.play_sound(slot.unit, UnitAnnouncementCategory::cant, "Construction stopped");
@@ -154,7 +155,7 @@ u32 TickHost::GroundMissions::building_build() {
     return step_restart;
   }
   switch (order.phase) {
-    case 0: {
+    case open_yard: {
       host.retarget(runtime, nullptr);
       if (!(slot.legacy.state_flags & unit_state::structure)) return step_give_up;
       const bool wanted = runtime.work_count > 0;
@@ -165,11 +166,11 @@ u32 TickHost::GroundMissions::building_build() {
       host.match.set_activation(slot, activation_bit::active, false);
       return wanted ? fail_with("What it builds could not get out", step_failed) : u32{step_done};
     }
-    case 1:
+    case unfold:
       return wait_for_build_stance(wake::cancelled);
-    case 2:
+    case place_frame:
       return start_frame();
-    case 3: {
+    case build: {
       UnitView* const frame = subject();
       if (!frame) return step_give_up;
       if (construction().build_progress(*frame, work_per_tick())) {
@@ -179,7 +180,7 @@ u32 TickHost::GroundMissions::building_build() {
       sleep(1, wake::cancelled | wake::work_stopped);
       return step_keep;
     }
-    case 4:
+    case finish:
       host.play_sound(slot.unit, UnitAnnouncementCategory::unit_complete);
       host.match.set_activation(slot, building, false);
       host.retarget(runtime, nullptr);
@@ -226,15 +227,16 @@ u32 TickHost::GroundMissions::help_with(UnitView& frame) {
 }
 
 u32 TickHost::GroundMissions::wait_for_site(i16 width, i16 depth) {
+  i32& times_waited = runtime.work_progress;
   if (UnitView* const frame = begun_on_site()) return help_with(*frame);
   const auto& kickout = host.match.rules_view()->orders_build_site_kickout;
   const bool they_leave = kickout.kickout && clear_build_site(width, depth, runtime.position);
-  if (runtime.work_progress == 0) {
+  if (times_waited == 0) {
     host.play_sound(slot.unit, UnitAnnouncementCategory::cant, "Waiting for target area to clear");
-  } else if (runtime.work_progress > kickout.retry_limit) {
+  } else if (times_waited > kickout.retry_limit) {
     return fail_with("Target area was blocked", step_failed);
   }
-  if (!they_leave || runtime.work_progress == 0) ++runtime.work_progress;
+  if (!they_leave || times_waited == 0) ++times_waited;
   sleep(30);
   return step_keep;
 }
@@ -287,6 +289,7 @@ bool TickHost::GroundMissions::somebody_comes_out(i16 width, i16 depth) {
 }
 
 u32 TickHost::GroundMissions::mobile_build() {
+  enum Phase : u8 { go_there, place_frame, unfold, build, report };
   if (wake & (wake::work_stopped | wake::cancelled)) {
     refresh_selection();
     return wake & wake::cancelled ? u32{step_done} : fail_with("Construction terminated", step_failed);
@@ -294,9 +297,9 @@ u32 TickHost::GroundMissions::mobile_build() {
   ConstructionAdapter builder = construction();
   const i16 width = builder.footprint_x(), depth = builder.footprint_z();
   switch (order.phase) {
-    case 0:
+    case go_there:
       return approach_site(width, depth);
-    case 1: {
+    case place_frame: {
       if ((wake & wake::goal_unreachable) && !reaches(runtime.position.x, runtime.position.z, width, depth)) {
         return fail_with("I can't reach the construction site", step_failed);
       }
@@ -318,13 +321,13 @@ u32 TickHost::GroundMissions::mobile_build() {
       start_building_toward(frame->legacy.place());
       return step_next;
     }
-    case 2:
+    case unfold:
       return wait_for_build_stance(wake::cancelled | wake::work_stopped);
-    case 3: {
+    case build: {
       UnitView* const frame = subject();
       return frame ? construct(*frame) : u32{step_give_up};
     }
-    case 4:
+    case report:
       host.play_sound(slot.unit, UnitAnnouncementCategory::unit_complete, "Building complete");
       return step_done;
     default:
@@ -333,6 +336,7 @@ u32 TickHost::GroundMissions::mobile_build() {
 }
 
 u32 TickHost::GroundMissions::help_build() {
+  enum Phase : u8 { go_there, arrive, unfold, build, report };
   if (wake & wake::cancelled) {
     refresh_selection();
     return step_done;
@@ -341,7 +345,7 @@ u32 TickHost::GroundMissions::help_build() {
   if (!frame) return fail_with("Construction terminated", step_failed);
   const FixedVec3 there = frame->legacy.place();
   switch (order.phase) {
-    case 0: {
+    case go_there: {
       const zq::UnitDef &own = def(), &type = def_of(frame->legacy);
       if (!slot.legacy.has_movement || !(own.unit_flags & unit_flag_builder)) return step_give_up;
       const i32 squares = type.footprint_x * type.footprint_x + type.footprint_z * type.footprint_z;
@@ -350,18 +354,18 @@ u32 TickHost::GroundMissions::help_build() {
       order.wait_mask = wake::work_stopped | goal_events;
       return step_next;
     }
-    case 1:
+    case arrive:
       if (wake & wake::goal_unreachable) return pass_by(fail_with("I can't get there", step_failed));
       if (frame->legacy.finished()) return step_done;
       occupy_weapons_while_busy(BusyState::help_build);
       start_building_toward(there);
       refresh_selection();
       return step_next;
-    case 2:
+    case unfold:
       return wait_for_build_stance(wake::cancelled | wake::work_stopped);
-    case 3:
+    case build:
       return construct(*frame);
-    case 4:
+    case report:
       host.play_sound(slot.unit, UnitAnnouncementCategory::unit_complete, "Building complete");
       order.wait_mask |= wake::cancelled;
       return step_done;
