@@ -54,18 +54,19 @@ u32 TickHost::GroundMissions::self_repair() {
 }
 
 u32 TickHost::GroundMissions::repair_unit() {
+  enum Phase : u8 { start, go_there, unfold, repair, report };
   UnitView* const unit = subject();
   if (!unit) return fail_with("Repairs unsuccessful.", step_done);
   if (outside_leash(place(), runtime.anchor_x, runtime.anchor_z)) return pass_by(step_done);
   if (!unit->legacy.on_ground()) return fail_with("Repairs unsuccessful.", step_done);
   switch (order.phase) {
-    case 0:
+    case start:
       if (!slot.legacy.has_movement || !(def().unit_flags & unit_flag_builder) || unit->legacy.build_remaining != 0) {
         return step_give_up;
       }
       announce("Repairing");
       return step_next;
-    case 1:
+    case go_there:
       if (wake & wake::goal_unreachable) return pass_by(step_failed);
       if (within_build_distance(unit->legacy)) {
         install_goal(nullptr);  // near enough, it stays
@@ -76,15 +77,15 @@ u32 TickHost::GroundMissions::repair_unit() {
       go_beside(unit->legacy);
       sleep(30 + host.random_bounded(30), wake::work_stopped | goal_events);
       return step_keep;
-    case 2:
+    case unfold:
       return wait_for_build_stance(wake::work_stopped);
-    case 3:
+    case repair:
       if (!damaged(unit->legacy, def_of(unit->legacy))) return step_next;
       if (!unit->legacy.moving()) return repair_step(slot, *unit);
       host.stop_building(slot, runtime);
       sleep(15);
       return step_restart;
-    case 4:
+    case report:
       return report_repaired();
     default:
       return step_give_up;
