@@ -105,37 +105,38 @@ u32 TickHost::GroundMissions::drive_to(const ground::FeatureSite& site, u32 abil
 }
 
 u32 TickHost::GroundMissions::reclaim() {
+  enum Phase : u8 { go_there, arrive, unfold, speak_and_work, work_on, finish };
+  i32& ticks_left = runtime.parameter;
   const ground::FeatureSite site = feature_site(runtime.position);
   if (const u32 result = check_site(site, "Reclamation failed")) return result;
   const auto work = [&] {
-    const i32 left = runtime.parameter;
+    const i32 left = ticks_left;
     sleep(2);
-    runtime.parameter -= 2;
+    ticks_left -= 2;
     if (left < 3) return u32{step_next};
     slot.legacy.exposed_until = now() + feature_work_visible_ticks;
-    for (int i = 0; i < 2 && runtime.parameter >= 16; ++i) {
+    for (int i = 0; i < 2 && ticks_left >= 16; ++i) {
       spray_nano_feature(host.match, slot, site.plot_x, site.plot_z, *site.definition, true);
     }
     return u32{step_keep};
   };
   switch (order.phase) {
-    case 0:
+    case go_there:
       return drive_to(site, unit_ability_reclaim);
-    case 1:
+    case arrive:
       if (wake & wake::goal_unreachable) return pass_by(step_failed);
-      runtime.parameter =
-          static_cast<i32>(trunc_i64((f64{site.definition->energy} + site.definition->metal) * 0.5 + 15, 0));
+      ticks_left = static_cast<i32>(trunc_i64((f64{site.definition->energy} + site.definition->metal) * 0.5 + 15, 0));
       start_building_toward(work_point(site));
       return step_next;
-    case 2:
+    case unfold:
       return wait_for_build_stance(0);
-    case 3:
-      if (host.match.inputs.display_rules.reclaim_voice_once == 1) order.phase = 4;
+    case speak_and_work:
+      if (host.match.inputs.display_rules.reclaim_voice_once == 1) order.phase = work_on;
       host.play_sound(slot.unit, UnitAnnouncementCategory::working);
       return work();
-    case 4:
+    case work_on:
       return work();
-    case 5:
+    case finish:
       reclaim_feature(host.match, slot.legacy, runtime.position);
       return step_done;
     default:
@@ -155,7 +156,8 @@ u32 TickHost::GroundMissions::find_wrecked_type(const FeatureDef& wreck) {
   runtime.work_type = static_cast<u16>(found - types.begin());
   const u32 per_tick = static_cast<u32>(def().worker_time) / ticks_a_second;
   const f64 work = host.match.world.unit_defs[runtime.work_type].build_time * 0.3;
-  runtime.work_count = per_tick == 0 ? 0 : static_cast<i32>(trunc_i64(work / per_tick, 0));
+  i32& ticks_left = runtime.work_count;
+  ticks_left = per_tick == 0 ? 0 : static_cast<i32>(trunc_i64(work / per_tick, 0));
   host.play_sound(slot.unit, UnitAnnouncementCategory::working);
   return step_next;
 }
@@ -190,7 +192,9 @@ u32 TickHost::GroundMissions::raise_wreck(const ground::FeatureSite& site) {
 }
 
 u32 TickHost::GroundMissions::resurrect() {
-  if (order.phase == 6) {
+  enum Phase : u8 { go_there, arrive, unfold, identify, work, raise, finish };
+  i32& ticks_left = runtime.work_count;
+  if (order.phase == finish) {
     host.play_sound(slot.unit, UnitAnnouncementCategory::unit_complete, "Resurrection complete");
     UnitView* const unit = subject();
     const u8 kind = unit ? repair_command_kind(*unit) : u8{0};
@@ -200,23 +204,23 @@ u32 TickHost::GroundMissions::resurrect() {
   const ground::FeatureSite site = feature_site(runtime.position);
   if (const u32 result = check_site(site, "Resurrection failed")) return result;
   switch (order.phase) {
-    case 0:
+    case go_there:
       return drive_to(site, unit_ability_resurrect);
-    case 1:
+    case arrive:
       if (wake & wake::goal_unreachable) return step_failed;
       start_building_toward(work_point(site));
       return step_next;
-    case 2:
+    case unfold:
       return wait_for_build_stance(0);
-    case 3:
+    case identify:
       return find_wrecked_type(*site.definition);
-    case 4:
-      if (runtime.work_count-- == 0) return step_next;
+    case work:
+      if (ticks_left-- == 0) return step_next;
       spray_nano_feature(host.match, slot, site.plot_x, site.plot_z, *site.definition, false);
       slot.legacy.exposed_until = now() + feature_work_visible_ticks;
       sleep(1);
       return step_keep;
-    case 5:
+    case raise:
       return raise_wreck(site);
     default:
       return step_give_up;
@@ -226,11 +230,13 @@ u32 TickHost::GroundMissions::resurrect() {
 // --- Units ---
 
 u32 TickHost::GroundMissions::reclaim_unit() {
+  enum Phase : u8 { start, go_there, arrive, unfold, speak, work };
+  i32 &bite = runtime.work_type, &ticks_since_bite = runtime.work_count;
   UnitView* const unit = subject();
   if (!unit || (wake & work_over)) return step_done;
   const FixedVec3 there = unit->legacy.place();
   switch (order.phase) {
-    case 0:
+    case start:
       if (!slot.legacy.has_movement || !(def().ability_flags & unit_ability_reclaim)) {
         return fail_with("Reclamation failed", step_give_up);
       }
@@ -241,7 +247,7 @@ u32 TickHost::GroundMissions::reclaim_unit() {
       announce("Reclaiming");
       occupy_weapons_while_busy(BusyState::reclaim_unit);
       return step_next;
-    case 1:
+    case go_there:
       if (wake & wake::goal_reached) return step_next;
       if ((wake & wake::goal_unreachable) && !(order.pending_events & wake::goal_reachable)) {
         weapons().reset_weapons();  // it may defend itself until it tries again
@@ -249,18 +255,18 @@ u32 TickHost::GroundMissions::reclaim_unit() {
       }
       go_beside(unit->legacy);
       sleep(15, work_over | goal_events);
-      runtime.work_type = static_cast<i32>(reclaim_bite(unit->legacy, 15));
-      runtime.work_count = 0;
+      bite = static_cast<i32>(reclaim_bite(unit->legacy, 15));
+      ticks_since_bite = 0;
       return step_keep;
-    case 2:
+    case arrive:
       start_building_toward(there);
       return step_next;
-    case 3:
+    case unfold:
       return wait_for_build_stance(work_over);
-    case 4:
+    case speak:
       host.play_sound(slot.unit, UnitAnnouncementCategory::working);
       return step_next;
-    case 5: {
+    case work: {
       const auto square = [](i64 value) { return static_cast<u32>(value * value >> 32); };
       const i32 reach = (def_of(unit->legacy).box_radius >> 16) + def().build_distance;
       const u32 away = square(i64{slot.legacy.x} - unit->legacy.x) + square(i64{slot.legacy.z} - unit->legacy.z);
@@ -269,14 +275,14 @@ u32 TickHost::GroundMissions::reclaim_unit() {
         host.stop_building(slot, runtime);
         return step_restart;
       }
-      if (runtime.work_count >= 15) {
-        host.scaled_damage(&slot, host.slot(*unit), runtime.work_type, static_cast<u32>(DeathKind::reclaimed));
-        runtime.work_count = 0;
+      if (ticks_since_bite >= 15) {
+        host.scaled_damage(&slot, host.slot(*unit), bite, static_cast<u32>(DeathKind::reclaimed));
+        ticks_since_bite = 0;
       }
       slot.legacy.exposed_until = now() + unit_work_visible_ticks;
       spray_nano(host.match, slot, *unit, NanoSpray::reclaim);
       sleep(2);
-      runtime.work_count += 2;
+      ticks_since_bite += 2;
       return step_keep;
     }
     default:
@@ -297,10 +303,12 @@ i32 TickHost::GroundMissions::capture_work(const zq::Unit& unit) {
 }
 
 u32 TickHost::GroundMissions::capture() {
+  enum Phase : u8 { go_there, arrive, unfold, speak, work, take_over };
+  i32 &ticks_needed = runtime.work_count, &ticks_worked = runtime.work_type;
   UnitView* const unit = subject();
   if (!unit || (wake & work_over)) return fail_with("Capture failed", step_failed);
   switch (order.phase) {
-    case 0:
+    case go_there:
       if (!slot.legacy.has_movement || !(def().ability_flags & unit_ability_capture)) return step_give_up;
       if (!drives()) return fail_with("I can't get there", step_failed);
       if (def_of(unit->legacy).ability_flags & unit_ability_capture) {
@@ -310,34 +318,34 @@ u32 TickHost::GroundMissions::capture() {
         return fail_with("That unit is a cloud of vapor and cannot be captured", step_failed);
       }
       announce("Capturing");
-      runtime.work_count = capture_work(unit->legacy);
+      ticks_needed = capture_work(unit->legacy);
       occupy_weapons_while_busy(BusyState::capture);
       go_beside(unit->legacy);
       order.wait_mask = work_over | goal_events;
       return step_next;
-    case 1:
+    case arrive:
       if (wake & wake::goal_unreachable) return fail_with("I can't get there", step_failed);
       if (!within_build_distance(unit->legacy)) return step_restart;
       start_building_toward(unit->legacy.place());
       return step_next;
-    case 2:
+    case unfold:
       return wait_for_build_stance(work_over);
-    case 3:
+    case speak:
       host.play_sound(slot.unit, UnitAnnouncementCategory::working);
       return step_next;
-    case 4:
+    case work:
       if (unit->legacy.has_movement && unit->legacy.moving()) {
         host.stop_building(slot, runtime);
         sleep(30);
         return step_restart;
       }
-      if (runtime.work_type >= runtime.work_count) return step_next;
+      if (ticks_worked >= ticks_needed) return step_next;
       spray_nano(host.match, slot, *unit, NanoSpray::reclaim);
       slot.legacy.exposed_until = now() + unit_work_visible_ticks;
-      runtime.work_type += 2;
+      ticks_worked += 2;
       sleep(2);
       return step_keep;
-    case 5:
+    case take_over:
       if (!capture_unit(host.match, host.slot(*unit), slot)) return fail_with("Capture failed", step_failed);
       host.play_sound(slot.unit, UnitAnnouncementCategory::capture);
       return step_done;
