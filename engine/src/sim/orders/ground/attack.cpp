@@ -26,7 +26,8 @@ constexpr u32 attack_over = wake::work_stopped | wake::weapon_fired | wake::targ
 
 constexpr u32 primary = 0, secondary = 1, special = 2;
 constexpr i32 explode_at_once = 1;
-constexpr i32 into_view = -1, straight_at_it = 1;  // the first steps of an approach
+// How a unit last tried to come at its target. It tries them in this order.
+enum Approach : i32 { into_view = -1, not_yet, straight_at_it, from_four_sides = 5, closer, up_to_it, round_it };
 
 i64 whole_square(i32 a, i32 b) {
   const i64 difference = i64{a} - b;
@@ -113,24 +114,24 @@ std::optional<FixedVec3> TickHost::GroundMissions::place_in_view(const UnitView&
 u32 TickHost::GroundMissions::approach(const UnitView& target, i32 range, u8 weapon) {
   constexpr i32 climb = 8 * 65536;
   const FixedVec3 there = target.legacy.place();
-  i32& step = runtime.parameter2;
-  if (step == into_view) {
-    step = straight_at_it;
-  } else if (step <= straight_at_it && !has_left(target, range) &&
+  i32& tried = runtime.parameter2;
+  if (tried == into_view) {
+    tried = straight_at_it;
+  } else if (tried <= straight_at_it && !has_left(target, range) &&
              ground_shields(host.match, target.legacy.index, slot.index, weapon)) {
     if (const auto place = place_in_view(target, range, weapon)) {
       circle_goal(*place, 0);
-      step = into_view;
+      tried = into_view;
       return step_next;
     }
   }
-  if (step == 0) {
+  if (tried == not_yet) {
     circle_goal(there, range);
-    step = straight_at_it;
-  } else if (step >= 1 && step <= 4) {
+    tried = straight_at_it;
+  } else if (tried >= straight_at_it && tried < from_four_sides) {
     if (std::abs(i64{slot.legacy.y} - target.legacy.y) > climb) {
       circle_goal(there, range / 2);
-      step = 6;
+      tried = closer;
       return step_next;
     }
     const i32 way = base::game_math::direction(slot.legacy.x - target.legacy.x, slot.legacy.z - target.legacy.z);
@@ -138,22 +139,22 @@ u32 TickHost::GroundMissions::approach(const UnitView& target, i32 range, u8 wea
     circle_goal({there.x - unit_movement::sine_scaled(side, range * 65536), there.y,
                  there.z - unit_movement::cosine_scaled(side, range * 65536)},
                 range / 4);
-    ++step;
-  } else if (step == 5) {
+    ++tried;
+  } else if (tried == from_four_sides) {
     circle_goal(there, range / 2);
-    step = 6;
-  } else if (step == 6) {
+    tried = closer;
+  } else if (tried == closer) {
     circle_goal(there, 0);
-    step = 7;
-  } else if (step == 7) {
+    tried = up_to_it;
+  } else if (tried == up_to_it) {
     ring_goal(there, range, range / 2);
-    step = 8;
-  } else if (step == 8) {
+    tried = round_it;
+  } else if (tried == round_it) {
     // Who came upon it on a patrol, or as a guard, goes back to that when land hides it from all sides.
     const bool on_the_way = nobody_ordered_it() && !(runtime.order_flags & order_flag::transient);
     if (on_the_way && ground_shields(host.match, target.legacy.index, slot.index, weapon)) return pass_by(step_done);
     ring_goal(there, 2 * range, range);
-    step = 0;
+    tried = not_yet;
   } else {
     return step_give_up;
   }
@@ -178,6 +179,8 @@ bool TickHost::GroundMissions::lay_fixed_gun(const FixedVec3& target, u8 weapon)
 }
 
 u32 TickHost::GroundMissions::attack_chase() {
+  enum Phase : u8 { start, stand_and_fire, choose_way, drive_and_fire };
+  i32& tried = runtime.parameter2;
   UnitView* const target = subject();
   if (!target || (wake & attack_over)) return step_done;
   if (outside_leash(place(), runtime.leash_centre[0], runtime.leash_centre[1])) return step_done;
@@ -185,14 +188,14 @@ u32 TickHost::GroundMissions::attack_chase() {
   AttackAdapter guns = weapons();
   const auto weapon = static_cast<u8>(runtime.work_counter);
   switch (order.phase) {
-    case 0:
+    case start:
       if (!drives() || !(slot.legacy.state_flags & unit_state::armed) || weapon >= all_weapons) return step_give_up;
       announce(nullptr);
       runtime.position = runtime.origin = place();
-      runtime.parameter2 = 0;
+      tried = not_yet;
       if (runtime.work_counter == 0) runtime.work_counter = guns.selected_weapon();
       return step_next;
-    case 1: {
+    case stand_and_fire: {
       const bool reaches_it = !(wake & (out_of_reach | shot_missed)) && guns.can_reach(*target, weapon) &&
                               !ground_shields(host.match, target->legacy.index, slot.index, weapon);
       install_goal(nullptr);
@@ -203,17 +206,17 @@ u32 TickHost::GroundMissions::attack_chase() {
       sleep(lay_fixed_gun({target->legacy.x, 0, target->legacy.z}, weapon) ? 5 : 30);
       return step_keep;
     }
-    case 2:
+    case choose_way:
       return approach(*target, guns.range(weapon), weapon);
-    case 3: {
+    case drive_and_fire: {
       // Then it goes straight at it again, and ends no way round a place that the target has left.
       const bool left = has_left(*target, guns.range(weapon));
-      const bool no_way = runtime.parameter2 == straight_at_it && (wake & wake::goal_unreachable) &&
-                          !(order.pending_events & wake::goal_reachable);
+      const bool no_way =
+          tried == straight_at_it && (wake & wake::goal_unreachable) && !(order.pending_events & wake::goal_reachable);
       if (left && no_way && (order.next || nobody_ordered_it())) return step_done;
-      if ((wake & (goal_events | shot_hit)) || (left && runtime.parameter2 > straight_at_it)) {
-        if (left) runtime.parameter2 = 0;
-        order.phase = 1;
+      if ((wake & (goal_events | shot_hit)) || (left && tried > straight_at_it)) {
+        if (left) tried = not_yet;
+        order.phase = stand_and_fire;
         return step_wait;
       }
       if (guns.can_reach(*target, weapon) && !ground_shields(host.match, target->legacy.index, slot.index, weapon)) {
@@ -234,16 +237,18 @@ u32 TickHost::GroundMissions::attack_chase() {
 // --- Places, rams and hunts ---
 
 u32 TickHost::GroundMissions::suppress() {
+  enum Phase : u8 { start, fire, go_nearer };
+  i32& radius = runtime.parameter2;
   if (wake & wake::weapon_fired) return step_done;
   AttackAdapter guns = weapons();
   const auto weapon = static_cast<u32>(runtime.work_counter);
   switch (order.phase) {
-    case 0:
+    case start:
       if (can_fly()) return step_failed;
       announce(nullptr);
-      runtime.parameter2 = guns.range(weapon);
+      radius = guns.range(weapon);
       return step_next;
-    case 1:
+    case fire:
       if (weapon == special) {
         const bool only_special = host.match.rules_view()->orders_selective_weapon_occupy.suppress == 1;
         guns.release_weapon_targets(only_special ? special : all_weapons);
@@ -260,17 +265,17 @@ u32 TickHost::GroundMissions::suppress() {
       }
       order.wait_mask = shot_fired | wake::weapon_fired | out_of_reach;
       return step_next;
-    case 2:
+    case go_nearer:
       guns.reset_weapons();
       if (wake & shot_fired) {
-        order.phase = 1;
+        order.phase = fire;
         return step_rotate;
       }
-      if (!slot.legacy.has_movement || runtime.parameter2 <= 0) return step_done_when_followed;
-      circle_goal(runtime.position, runtime.parameter2);
+      if (!slot.legacy.has_movement || radius <= 0) return step_done_when_followed;
+      circle_goal(runtime.position, radius);
       order.wait_mask = goal_events;
-      runtime.parameter2 -= static_cast<i32>(host.random_bounded(static_cast<u32>(guns.range(weapon) / 3)));
-      order.phase = 1;
+      radius -= static_cast<i32>(host.random_bounded(static_cast<u32>(guns.range(weapon) / 3)));
+      order.phase = fire;
       return step_wait;
     default:
       return step_give_up;
