@@ -92,15 +92,16 @@ u32 TickHost::GroundMissions::wait_for_attack() {
 }
 
 u32 TickHost::GroundMissions::wait() {
-  if (runtime.parameter2 == 0) {
+  i32 &ticks = runtime.parameter, &watched_radius = runtime.parameter2;
+  if (watched_radius == 0) {
     if (order.phase > 1) return step_give_up;
     if (order.phase == 1) return step_done;
-    sleep(static_cast<u32>(runtime.parameter));
+    sleep(static_cast<u32>(ticks));
     return step_next;
   }
-  if (runtime.parameter <= 0 || !known_units_near(place(), runtime.parameter2).empty()) return step_done;
+  if (ticks <= 0 || !known_units_near(place(), watched_radius).empty()) return step_done;
   const u32 pause = host.random_bounded(30) + 150;
-  runtime.parameter -= static_cast<i32>(pause);
+  ticks -= static_cast<i32>(pause);
   sleep(pause);
   return step_keep;
 }
@@ -210,7 +211,8 @@ u32 TickHost::GroundMissions::pass_by(u32 result) {
   walk_queue(slot.unit.queue.primary, [&](Order& other) {
     if (other.kind == kinds::patrol || other.kind == kinds::repair_patrol) {
       RuntimeOrder& patrol = *runtime_order(host.match, &other);
-      (order.kind == kinds::reclaim ? patrol.work_count : patrol.parameter2) = static_cast<i32>(now() + pause);
+      i32 &pass_units_until = patrol.parameter2, &pass_features_until = patrol.work_count;
+      (order.kind == kinds::reclaim ? pass_features_until : pass_units_until) = static_cast<i32>(now() + pause);
     }
     return true;
   });
@@ -220,20 +222,21 @@ u32 TickHost::GroundMissions::pass_by(u32 result) {
 bool TickHost::GroundMissions::passes_by() const { return static_cast<i32>(now()) < runtime.parameter2; }
 
 u32 TickHost::GroundMissions::patrol() {
+  enum Phase : u8 { start, go_on, look_around };
   switch (order.phase) {
-    case 0:
+    case start:
       if (!slot.legacy.has_movement) return step_give_up;
       announce(nullptr);
       clone_patrol();
       sleep(1);
       return step_next;
-    case 1:
+    case go_on:
       weapons().reset_weapons();
       circle_goal(runtime.position, 0);
       sleep(15, goal_events);
       return step_next;
-    case 2: {
-      order.phase = 1;
+    case look_around: {
+      order.phase = go_on;
       if (leg_is_over()) return step_rotate;
       UnitView* const target = find_automatic_target(host.match, slot.unit);
       const bool passed = target && passes_by() && ground_shields(host.match, target->legacy.index, slot.index, 0);
@@ -348,18 +351,20 @@ u32 TickHost::GroundMissions::park() {
 // --- Guarding ---
 
 u32 TickHost::GroundMissions::guard_no_move() {
+  enum Phase : u8 { start, take_target, fire, choose_another };
+  i32 &misses = runtime.work_counter, &most_misses = runtime.parameter2;
   constexpr u32 guard_radius = 640, patience = 80;
   if (wake & (wake::work_stopped | wake::target_cloaked)) {
-    order.phase = 3;
+    order.phase = choose_another;
     return step_keep;
   }
   AttackAdapter guns = weapons();
   switch (order.phase) {
-    case 0:
+    case start:
       guns.reset_weapons();
       sleep(30);
       return step_next;
-    case 1: {
+    case take_target: {
       host.retarget(runtime, weapon_target(0));
       UnitView* const target = subject();
       if (!target || !(target->legacy.state_flags & unit_state::in_play)) {
@@ -369,28 +374,28 @@ u32 TickHost::GroundMissions::guard_no_move() {
       runtime.position = target->legacy.place();
       guns.release_weapon_targets(0);
       guns.assign_target(*target, 0);
-      runtime.work_counter = 0;
-      runtime.parameter2 = 3 + static_cast<i32>(host.random_bounded(3));
+      misses = 0;
+      most_misses = 3 + static_cast<i32>(host.random_bounded(3));
       return step_next;
     }
-    case 2: {
-      runtime.work_counter = wake & wake::shot_hit ? 0 : runtime.work_counter + 1;
+    case fire: {
+      misses = wake & wake::shot_hit ? 0 : misses + 1;
       UnitView* const target = subject();
-      if (target && runtime.work_counter <= runtime.parameter2 && guns.can_reach(*target, 0)) {
+      if (target && misses <= most_misses && guns.can_reach(*target, 0)) {
         order.wait_mask |= wake::work_stopped | wake::guard_events;
         return step_keep;
       }
       if (host.random_bounded(100) >= patience) return step_restart;
-      runtime.work_counter = 0;
+      misses = 0;
       return step_next;
     }
-    case 3: {
+    case choose_another: {
       const auto near = known_units_near(runtime.position, guard_radius);
       if (near.empty()) return step_restart;
       UnitView* const target = near[host.random_bounded(static_cast<u32>(near.size()))];
       host.retarget(runtime, target);
       guns.assign_target(*target, 0);
-      order.phase = 1;
+      order.phase = take_target;
       return step_keep;
     }
     default:
@@ -458,6 +463,7 @@ FixedVec3 TickHost::GroundMissions::guard_place(const UnitView& guarded) {
 }
 
 u32 TickHost::GroundMissions::follow() {
+  i32& spacing = runtime.parameter;
   UnitView* const guarded = subject();
   if (!guarded) return step_done;
   if (slot.legacy.carried_by != no_unit) return step_give_up;
@@ -465,10 +471,10 @@ u32 TickHost::GroundMissions::follow() {
   if (order.phase == 0) {
     announce("Guarding");
     weapons().reset_weapons();
-    runtime.parameter = (slot.legacy.footprint_width + guarded->legacy.footprint_width + 2) * plot_size;
+    spacing = (slot.legacy.footprint_width + guarded->legacy.footprint_width + 2) * plot_size;
     const auto way = static_cast<u16>(host.random_bounded(65536));
-    const i32 spacing = runtime.parameter * 65536;
-    runtime.position = {-unit_movement::sine_scaled(way, spacing), 0, -unit_movement::cosine_scaled(way, spacing)};
+    const i32 away = spacing * whole;
+    runtime.position = {-unit_movement::sine_scaled(way, away), 0, -unit_movement::cosine_scaled(way, away)};
     return step_next;
   }
   if (order.phase != 1) return step_give_up;
@@ -477,7 +483,7 @@ u32 TickHost::GroundMissions::follow() {
     return step_rest;
   }
   choose_guard_place(*guarded);
-  circle_goal(guard_place(*guarded), runtime.parameter / 2);
+  circle_goal(guard_place(*guarded), spacing / 2);
   sleep(30, wake::work_stopped | wake::replan);
   return step_keep;
 }
