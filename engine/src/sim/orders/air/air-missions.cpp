@@ -62,6 +62,12 @@ i32 TickHost::AirMission::reach() {
   return slot.legacy.weapons[0].weapon_flags & combat_state::WeaponSlot::has_weapon ? weapons().range(0) : 0;
 }
 
+i32 TickHost::AirMission::draw_bearing() {
+  const auto bearing = static_cast<i32>(host.random_bounded(65536));
+  runtime.parameter2 = bearing & 1;  // nobody reads it, but saved games keep it
+  return bearing;
+}
+
 // --- What turns an aircraft back ---
 
 bool TickHost::AirMission::off_map() const {

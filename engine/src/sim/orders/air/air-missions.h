@@ -15,7 +15,8 @@ class TickHost::AirMission : public Mission {
   void install(const air::AirGoal& goal);
   void install_with_altitude(air::AirGoal goal, i16 altitude);
   i16 cruise_altitude();
-  i32 reach();  // of the first weapon, 0 without one
+  i32 reach();         // of the first weapon, 0 without one
+  i32 draw_bearing();  // at which it begins to circle
 
   // --- What turns an aircraft back ---
   bool off_map() const;

@@ -26,16 +26,16 @@ constexpr i32 most_looks = 12;  // around a place where nobody is left to attack
 bool TickHost::AirAttackMissions::start_orbit() {
   if (!slot.legacy.has_movement || !can_fly()) return false;
   if (runtime.origin == FixedVec3{}) runtime.origin = runtime.position = place();
-  runtime.work_counter = static_cast<i32>(host.random_bounded(65536));
-  runtime.parameter2 = runtime.work_counter & 1;
+  runtime.work_counter = draw_bearing();
   return true;
 }
 
 void TickHost::AirAttackMissions::orbit_origin(u32 turn) {
+  i32& bearing = runtime.work_counter;
   if (wake & (wake::goal_reached | wake::goal_ended)) {
-    runtime.work_counter -= static_cast<i32>(host.random_bounded(8192) + turn);
+    bearing -= static_cast<i32>(host.random_bounded(8192) + turn);
   }
-  point_goal(forward(runtime.origin, static_cast<u16>(runtime.work_counter), (reach() + 160) * whole), 128);
+  point_goal(forward(runtime.origin, static_cast<u16>(bearing), (reach() + 160) * whole), 128);
 }
 
 // --- Looking for somebody to attack ---
