@@ -143,9 +143,10 @@ bool TickHost::VtolMissions::engage_in_reach() {
 }
 
 u32 TickHost::VtolMissions::orbit(const UnitView& guarded) {
-  if (wake & any_goal_event) runtime.parameter -= static_cast<i32>(host.random_bounded(8192)) + quarter_turn;
+  i32& bearing = runtime.parameter;
+  if (wake & any_goal_event) bearing -= static_cast<i32>(host.random_bounded(8192)) + quarter_turn;
   const i32 radius = slot.legacy.state_flags & unit_state::armed ? 160 + reach() : 320;
-  fly_to(forward(guarded.legacy.place(), static_cast<u16>(runtime.parameter), radius * whole), 128);
+  fly_to(forward(guarded.legacy.place(), static_cast<u16>(bearing), radius * whole), 128);
   sleep(30, goal_events | wake::work_stopped | wake::replan);
   return step_keep;
 }
@@ -165,8 +166,7 @@ u32 TickHost::VtolMissions::follow() {
       if (!ready_to_fly()) return step_give_up;
       announce("Guarding");
       host.take_off(slot, runtime);
-      runtime.parameter = static_cast<i32>(host.random_bounded(65536));
-      runtime.parameter2 = runtime.parameter & 1;
+      runtime.parameter = draw_bearing();
       return step_next;
     case 1:
       weapons().reset_weapons();
@@ -200,16 +200,19 @@ u32 TickHost::VtolMissions::pickup() {
     return fail_with("Transport mission failed", step_failed);
   }
   if (slot.legacy.first_carried != no_unit) return step_failed;
-  if (order.phase > 1 && !selection::free_of_carrier(host.match.world, cargo->legacy)) {  // another one was faster
-    run_script("EndTransport", false);
-    return step_done;
-  }
   return pick_up(*cargo);
 }
 
 u32 TickHost::VtolMissions::pick_up(UnitView& cargo) {
+  enum Phase : u8 { take_off, fly_to_cargo, choose_hook, let_down_hook, load };
+  i32& hook = runtime.parameter;
+  // Another one was faster.
+  if (order.phase > fly_to_cargo && !selection::free_of_carrier(host.match.world, cargo.legacy)) {
+    run_script("EndTransport", false);
+    return step_done;
+  }
   switch (order.phase) {
-    case 0:
+    case take_off:
       if (!ready_to_fly()) return step_give_up;
       if (cargo.legacy.footprint_width > def().transport_size) {
         return fail_with("Unit is too heavy to transport", step_failed);
@@ -217,7 +220,7 @@ u32 TickHost::VtolMissions::pick_up(UnitView& cargo) {
       announce("Loading");
       host.take_off(slot, runtime);
       return step_next;
-    case 1: {
+    case fly_to_cargo: {
       air::AirGoal goal =
           air::air_goal_follow_unit(host.air_host(), &order.pending_events, &slot.legacy, &cargo.legacy);
       air::air_goal_set_arrival_radius(goal, 48);
@@ -225,32 +228,32 @@ u32 TickHost::VtolMissions::pick_up(UnitView& cargo) {
       order.wait_mask = cargo_lost | goal_events;
       return step_next;
     }
-    case 2: {
+    case choose_hook: {
       announce("Preparing for transport");
       std::array<i32, 4> piece{-1};
       ScriptInstance* const script = script_of(host.match, slot.index);
       const bool answered = script && script->query("QueryTransport", piece);
-      runtime.parameter = answered ? piece[0] : -1;
+      hook = answered ? piece[0] : -1;
       order.wait_mask = cargo_lost | goal_events;
       return step_next;
     }
-    case 3: {
+    case let_down_hook: {
       const std::array<i32, 4> arguments{def_of(cargo.legacy).model_height};
       ScriptInstance* const script = script_of(host.match, slot.index);
       // At once, for it lets the hook down, and so tells how high above the cargo the transport has to hover.
       if (script) script->call_with_locals("BeginTransport", arguments, 1, true);
       share_named_script_start(host.match, slot.index, "BeginTransport", 1, arguments);
       install_with_altitude(air::air_goal_over_unit(&order.pending_events, &slot.legacy, &cargo.legacy, -1),
-                            static_cast<i16>(-(height_of_piece(runtime.parameter) >> 16)));
+                            static_cast<i16>(-(height_of_piece(hook) >> 16)));
       order.wait_mask = wake::cancelled | cargo_lost | goal_events;
       return step_next;
     }
-    case 4:
+    case load:
       if (wake & (wake::cancelled | wake::goal_unreachable)) {
         run_script("EndTransport", false);
         return step_failed;
       }
-      set_carry_link(host.match, cargo.legacy.index, slot.index, static_cast<i8>(runtime.parameter), 0);
+      set_carry_link(host.match, cargo.legacy.index, slot.index, static_cast<i8>(hook), 0);
       host.play_sound(slot.unit, UnitAnnouncementCategory::load);
       return step_done;  // its goal is the cargo, which it would follow for ever
     default:
@@ -265,10 +268,11 @@ FixedVec3 TickHost::VtolMissions::drop_site() const {
 }
 
 u32 TickHost::VtolMissions::unload() {
+  enum Phase : u8 { fly_there, go_down, set_down, report };
   Match& match = host.match;
   const u16 first = slot.legacy.first_carried.index;
   if (first == 0 || first >= match.unit_views.size()) return step_done;
-  if (order.phase == 0) {
+  if (order.phase == fly_there) {
     if (!ready_to_fly()) return step_give_up;
     if (slot.legacy.on_ground()) {  // with its load
       host.take_off(slot, runtime);
@@ -284,18 +288,18 @@ u32 TickHost::VtolMissions::unload() {
     order.wait_mask = wake::work_stopped | goal_events;
     return step_next;
   }
-  if (order.phase == 3) {
+  if (order.phase == report) {
     host.play_sound(slot.unit, UnitAnnouncementCategory::unload);
     return step_done;
   }
-  if (order.phase > 3) return step_give_up;
+  if (order.phase > report) return step_give_up;
 
   UnitView* const cargo = subject();
   if (!cargo || !(cargo->legacy.state_flags & unit_state::in_play)) {
     match.fault.raise("VTOL_Unload without a cargo target");
     return step_failed;
   }
-  if (order.phase == 2 && (wake & wake::goal_unreachable)) return step_done_when_followed;
+  if (order.phase == set_down && (wake & wake::goal_unreachable)) return step_done_when_followed;
   const bool clear = can_set_down(match, cargo->legacy, drop_site());
   if (!clear) {
     const auto site = place_to_set_down(match, cargo->legacy, runtime.position);
@@ -303,11 +307,11 @@ u32 TickHost::VtolMissions::unload() {
     runtime.parameter = (site->x - runtime.position.x) / fixed_plot;
     runtime.parameter2 = (site->z - runtime.position.z) / fixed_plot;
   }
-  if (order.phase == 1 || !clear) {
+  if (order.phase == go_down || !clear) {
     install_with_altitude(air::air_goal_at_point(&order.pending_events, &slot.legacy, drop_site()),
                           static_cast<i16>(def_of(cargo->legacy).model_height >> 16));
     order.wait_mask = wake::work_stopped | goal_events;
-    return order.phase == 1 ? step_next : step_keep;
+    return order.phase == go_down ? step_next : step_keep;
   }
   run_script("EndTransport", false);
   set_carry_link(match, cargo->legacy.index, 0, -1, 1);
