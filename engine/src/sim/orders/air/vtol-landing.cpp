@@ -98,52 +98,54 @@ u32 TickHost::VtolMissions::touch_down(UnitView& pad) {
 }
 
 u32 TickHost::VtolMissions::landing() {
+  enum Phase : u8 { take_off, wait_for_pad, fly_to_pad, choose_piece, reach_piece, go_down, land };
+  i32 &bearing = runtime.parameter, &piece = runtime.parameter;  // one word, as it has no piece while it waits
   constexpr u32 wait_on_the_way = wake::work_stopped | goal_events;
   UnitView* const pad = subject();
   if (!pad || !(pad->legacy.state_flags & unit_state::in_play)) return fail_with("Landing aborted", step_failed);
   switch (order.phase) {
-    case 0:
+    case take_off:
       if (!ready_to_fly()) return step_give_up;
       announce("Landing");
       host.take_off(slot, runtime);
-      runtime.parameter = static_cast<i32>(host.random_bounded(65536));
+      bearing = static_cast<i32>(host.random_bounded(65536));
       return step_next;
-    case 1:  // all pieces are taken: wait in the air
+    case wait_for_pad:  // in the air, while all its pieces are taken
       if (free_pad_piece(*pad, free_pad_piece(*pad, -1)) != -1) {
-        order.phase = 2;
+        order.phase = fly_to_pad;
         return step_keep;
       }
       make_room_on(*pad);
-      fly_to(forward(pad->legacy.place(), static_cast<u16>(runtime.parameter), reach() * whole), 128);
-      runtime.parameter += quarter_turn;
+      fly_to(forward(pad->legacy.place(), static_cast<u16>(bearing), reach() * whole), 128);
+      bearing += quarter_turn;
       order.wait_mask = wait_on_the_way;
       return step_keep;
-    case 2:
+    case fly_to_pad:
       approach_pad(*pad, -1, 160);
       order.wait_mask = wait_on_the_way;
       return step_next;
-    case 3:
-      runtime.parameter = free_pad_piece(*pad, -1);
-      if (runtime.parameter == -1) return refuse_landing("Landing failed");
-      approach_pad(*pad, runtime.parameter, 48);
+    case choose_piece:
+      piece = free_pad_piece(*pad, -1);
+      if (piece == -1) return refuse_landing("Landing failed");
+      approach_pad(*pad, piece, 48);
       order.wait_mask = wait_on_the_way;
       return step_next;
-    case 4:
+    case reach_piece:
       return step_next;
-    case 5: {
+    case go_down: {
       if (wake & wake::goal_reached) return step_next;
-      runtime.parameter = free_pad_piece(*pad, runtime.parameter);
-      if (runtime.parameter == -1) return refuse_landing("Landing aborted: all pads are occupied");
+      piece = free_pad_piece(*pad, piece);
+      if (piece == -1) return refuse_landing("Landing aborted: all pads are occupied");
       const u16 cargo = slot.legacy.first_carried.index;
       const i32 below = cargo != 0 ? def_of(host.match.unit_views[cargo].legacy).model_height >> 16 : 0;
       run_script("EndTransport", true);
-      install_with_altitude(air::air_goal_over_unit(&order.pending_events, &slot.legacy, &pad->legacy,
-                                                    static_cast<i16>(runtime.parameter)),
-                            static_cast<i16>(below));
+      install_with_altitude(
+          air::air_goal_over_unit(&order.pending_events, &slot.legacy, &pad->legacy, static_cast<i16>(piece)),
+          static_cast<i16>(below));
       sleep(15, wait_on_the_way);
       return step_keep;
     }
-    case 6:
+    case land:
       return wake & wake::goal_unreachable ? u32{step_failed} : touch_down(*pad);
     default:
       return step_give_up;
@@ -159,8 +161,7 @@ u32 TickHost::VtolMissions::land_if_can() {
     case 0:
       if (!ready_to_fly()) return step_give_up;
       if (runtime.position.x == 0 && runtime.position.y == 0 && runtime.position.z == 0) runtime.position = place();
-      runtime.parameter = static_cast<i32>(host.random_bounded(65536));
-      runtime.parameter2 = runtime.parameter & 1;
+      runtime.parameter = draw_bearing();
       host.take_off(slot, runtime);
       return step_next;
     case 1:
@@ -175,6 +176,7 @@ u32 TickHost::VtolMissions::land_if_can() {
 }
 
 u32 TickHost::VtolMissions::seek_landing_site() {
+  i32& bearing = runtime.parameter;
   Match& match = host.match;
   const spatial_state::Unit& record = project_spatial(match, slot);
   const FixedVec3 here = place();
@@ -200,8 +202,8 @@ u32 TickHost::VtolMissions::seek_landing_site() {
     order.wait_mask = goal_events;
     return step_keep;
   }
-  if (wake >= wake::goal_reached) runtime.parameter -= third_of_turn;
-  fly_to(forward(runtime.position, static_cast<u16>(runtime.parameter), 160 * whole), 64);
+  if (wake >= wake::goal_reached) bearing -= third_of_turn;
+  fly_to(forward(runtime.position, static_cast<u16>(bearing), 160 * whole), 64);
   order.wait_mask |= goal_events;
   return step_keep;
 }
@@ -237,22 +239,24 @@ u32 TickHost::VtolMissions::get_repaired() {
 }
 
 u32 TickHost::VtolMissions::standby() {
+  enum Phase : u8 { settle, look_out, stay };
   if (!slot.legacy.has_movement || !can_fly()) return step_give_up;
   switch (order.phase) {
-    case 0:
+    case settle:
       host.match.release_tracked_weapons(slot, all_weapons);
       sleep(1, wake::target_cloaked);
       runtime.anchor_x = static_cast<i16>(slot.legacy.x >> 16);
       runtime.anchor_z = static_cast<i16>(slot.legacy.z >> 16);
       return step_next;
-    case 1: {
+    case look_out: {
       auto view = host.view(slot, host.ground(slot.unit));
       UnitView* const target = host.find_target(view);
       if (!target || !host.issue_attack(view, *target)) return step_next;
-      order.phase = 0;
+      order.phase = settle;
       return step_rest;
     }
-    case 2:
+    case stay:
+      order.phase = look_out;
       return circle();
     default:
       return step_give_up;
@@ -275,7 +279,6 @@ u32 TickHost::VtolMissions::circle() {
                           cruise_altitude());
     longest_delay = 15;
   }
-  order.phase = 1;
   sleep(30 + host.random_bounded(longest_delay));
   return step_keep;
 }
