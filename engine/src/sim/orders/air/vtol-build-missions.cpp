@@ -88,17 +88,18 @@ u32 TickHost::VtolBuildMissions::start_frame() {
 }
 
 u32 TickHost::VtolBuildMissions::mobile_build() {
+  enum Phase : u8 { take_off, fly_to_site, place_frame, build, finish, report };
   if (wake & (wake::cancelled | wake::work_stopped)) {
     refresh_selection();
     return wake & wake::cancelled ? u32{step_done} : fail_with("Construction terminated", step_failed);
   }
   switch (order.phase) {
-    case 0:
+    case take_off:
       if (!ready_to_work()) return step_give_up;
       announce("Building");
       host.take_off(slot, runtime);
       return step_next;
-    case 1: {
+    case fly_to_site: {
       ConstructionAdapter builder = construction();
       runtime.work_progress = 0;
       ground_orders::snap_to_footprint_centre(runtime.position, builder.footprint_x(), builder.footprint_z());
@@ -106,19 +107,19 @@ u32 TickHost::VtolBuildMissions::mobile_build() {
       order.wait_mask = goal_events;
       return step_next;
     }
-    case 2:
+    case place_frame:
       if (wake & wake::goal_unreachable) return step_failed;
       if (somebody_comes_out()) return step_keep;
       return construction().site_clear() ? start_frame() : wait_for_site();
-    case 3:
-    case 4: {
-      if (order.phase == 3 && !(slot.legacy.activation_extra & in_build_stance)) {
+    case build:
+    case finish: {
+      if (order.phase == build && !(slot.legacy.activation_extra & in_build_stance)) {
         order.wait_mask = wake::cancelled | wake::script_value | wake::work_stopped;
       }
       UnitView* const frame = subject();
       return frame ? build_step(*frame) : u32{step_give_up};
     }
-    case 5:
+    case report:
       host.play_sound(slot.unit, UnitAnnouncementCategory::unit_complete, "Building complete");
       return step_done;
     default:
@@ -127,6 +128,7 @@ u32 TickHost::VtolBuildMissions::mobile_build() {
 }
 
 u32 TickHost::VtolBuildMissions::help_build() {
+  enum Phase : u8 { take_off, fly_to_frame, arrive, build };
   if (wake & wake::cancelled) {
     refresh_selection();
     return step_done;
@@ -137,23 +139,23 @@ u32 TickHost::VtolBuildMissions::help_build() {
     return fail_with("Construction terminated by hostile action", step_failed);
   }
   switch (order.phase) {
-    case 0:
+    case take_off:
       if (!ready_to_work() || !def().build_list) return step_give_up;
       announce("Building");
       host.take_off(slot, runtime);
       return step_next;
-    case 1:
+    case fly_to_frame:
       runtime.work_progress = 0;
       fly_within_reach(frame->legacy.place());
       order.wait_mask = goal_events;
       return step_next;
-    case 2:
+    case arrive:
       if (wake & wake::goal_unreachable) return step_failed;
       if (frame->legacy.finished()) return step_done;
       construction().start_building(static_cast<i16>(heading_to(place(), frame->legacy.place())));
       refresh_selection();
       return step_next;
-    case 3:
+    case build:
       return build_step(*frame) == step_next ? u32{step_done} : u32{step_keep};
     default:
       return step_give_up;
@@ -163,6 +165,7 @@ u32 TickHost::VtolBuildMissions::help_build() {
 // --- Repairs ---
 
 u32 TickHost::VtolBuildMissions::repair_unit() {
+  enum Phase : u8 { take_off, fly_to_unit, repair, report };
   UnitView* const unit = subject();
   if (!unit) return fail_with("Repairs unsuccessful.", step_failed);
   if (outside_leash(place(), runtime.anchor_x, runtime.anchor_z)) return step_done;
@@ -171,17 +174,17 @@ u32 TickHost::VtolBuildMissions::repair_unit() {
   }
   runtime.position = unit->legacy.place();
   switch (order.phase) {
-    case 0:
+    case take_off:
       if (!ready_to_work()) return step_give_up;
       if (!can_repair(*unit)) return fail_with("Repair mission failed", step_failed);
       announce("Repairing");
       host.take_off(slot, runtime);
       return step_next;
-    case 1:
+    case fly_to_unit:
       fly_at_cruise(runtime.position);
       order.wait_mask = wake::work_stopped | goal_events;
       return step_next;
-    case 2:
+    case repair:
       if (wake & wake::goal_unreachable) return step_failed;
       if (unit->legacy.state_flags & unit_state::move_rate_mask) {  // it follows
         sleep(15);
@@ -191,7 +194,7 @@ u32 TickHost::VtolBuildMissions::repair_unit() {
       if (!host.nano_repair(slot, *unit)) spray_nano(host.match, slot, *unit, NanoSpray::repair);
       sleep(1, wake::work_stopped);
       return step_keep;
-    case 3:
+    case report:
       host.play_sound(slot.unit, UnitAnnouncementCategory::repair, "Unit repaired");
       return step_done;
     default:
@@ -202,33 +205,35 @@ u32 TickHost::VtolBuildMissions::repair_unit() {
 // --- Reclaiming ---
 
 u32 TickHost::VtolBuildMissions::reclaim_unit() {
+  enum Phase : u8 { take_off, fly_to_unit, reclaim, reclaim_on };
+  i32 &bite = runtime.work_type, &ticks_since_bite = runtime.work_count;
   constexpr u32 bite_ticks = 15;
   UnitView* const unit = subject();
   if (!unit || (wake & work_over)) return step_done;
   const bool late_voice = host.match.inputs.display_rules.vtol_reclaim_voice_at_start != 0;
   switch (order.phase) {
-    case 0:
+    case take_off:
       if (!ready_to_work()) return step_give_up;
       if (!(def().ability_flags & unit_ability_reclaim)) return fail_with("Reclamation failed", step_give_up);
       if (!can_reclaim(unit->legacy)) return fail_with("That unit cannot be reclaimed", step_failed);
       announce("Reclaiming");
       host.take_off(slot, runtime);
       return step_next;
-    case 1:
-      runtime.work_type = static_cast<i32>(reclaim_bite(unit->legacy, bite_ticks));
-      runtime.work_count = 0;
+    case fly_to_unit:
+      bite = static_cast<i32>(reclaim_bite(unit->legacy, bite_ticks));
+      ticks_since_bite = 0;
       ground_orders::snap_to_footprint_centre(runtime.position, slot.legacy.footprint_width,
                                               slot.legacy.footprint_depth);
       fly_over(unit->legacy.place());
       order.wait_mask |= work_over | goal_events;
       if (!late_voice) host.play_sound(slot.unit, UnitAnnouncementCategory::working);
       return step_next;
-    case 2:
-    case 3: {
-      if (order.phase == 3 && !late_voice) return step_give_up;
+    case reclaim:
+    case reclaim_on: {
+      if (order.phase == reclaim_on && !late_voice) return step_give_up;
       if (wake & wake::goal_unreachable) return step_done_when_followed;
-      if (order.phase == 2 && late_voice) {
-        order.phase = 3;
+      if (order.phase == reclaim && late_voice) {
+        order.phase = reclaim_on;
         host.play_sound(slot.unit, UnitAnnouncementCategory::working);
       }
       order.wait_mask |= work_over;
@@ -239,13 +244,13 @@ u32 TickHost::VtolBuildMissions::reclaim_unit() {
         sleep(30);
         return step_restart;
       }
-      if (runtime.work_count >= static_cast<i32>(bite_ticks)) {
-        host.scaled_damage(&slot, host.slot(*unit), runtime.work_type, static_cast<u32>(DeathKind::reclaimed));
-        runtime.work_count = 0;
+      if (ticks_since_bite >= static_cast<i32>(bite_ticks)) {
+        host.scaled_damage(&slot, host.slot(*unit), bite, static_cast<u32>(DeathKind::reclaimed));
+        ticks_since_bite = 0;
       }
       spray_nano(host.match, slot, *unit, NanoSpray::reclaim);
       sleep(2);
-      runtime.work_count += 2;
+      ticks_since_bite += 2;
       return step_keep;
     }
     default:
@@ -254,29 +259,30 @@ u32 TickHost::VtolBuildMissions::reclaim_unit() {
 }
 
 u32 TickHost::VtolBuildMissions::reclaim_feature() {
+  enum Phase : u8 { take_off, fly_there, arrive, reclaim, finish };
+  i32& ticks_left = runtime.work_type;
   const ground::FeatureSite site = feature_site(runtime.position);
   if (site.definition_number == feature_word::none) return fail_with("Reclamation failed", step_failed);
   if (!site.definition || !(site.definition->flags & feature_flag_reclaimable)) return step_failed;
   switch (order.phase) {
-    case 0:
+    case take_off:
       if (!ready_to_work() || !(def().ability_flags & unit_ability_reclaim)) return step_give_up;
       announce("Reclaiming");
       host.take_off(slot, runtime);
       return step_next;
-    case 1:
+    case fly_there:
       fly_over(runtime.position);
       order.wait_mask = goal_events;
       return step_next;
-    case 2:
+    case arrive:
       if (wake & wake::goal_unreachable) return step_failed;
-      runtime.work_type =
-          static_cast<i32>(trunc_i64((f64{site.definition->metal} + site.definition->energy) * 0.5 + 30, 0));
+      ticks_left = static_cast<i32>(trunc_i64((f64{site.definition->metal} + site.definition->energy) * 0.5 + 30, 0));
       host.play_sound(slot.unit, UnitAnnouncementCategory::working);
       return step_next;
-    case 3: {
-      const i32 left = runtime.work_type;
+    case reclaim: {
+      const i32 left = ticks_left;
       sleep(2);
-      runtime.work_type -= 2;
+      ticks_left -= 2;
       if (left < 3) return step_next;
       slot.legacy.exposed_until = now() + visible_ticks;
       for (int i = 0; i < 2 && left > 32; ++i) {
@@ -284,7 +290,7 @@ u32 TickHost::VtolBuildMissions::reclaim_feature() {
       }
       return step_keep;
     }
-    case 4:
+    case finish:
       match_runtime::reclaim_feature(host.match, slot.legacy, runtime.position);
       return step_done;
     default:
