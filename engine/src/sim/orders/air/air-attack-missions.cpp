@@ -120,8 +120,9 @@ void TickHost::AirAttackMissions::approach(const FixedVec3& point, i32 radius) {
 
 // Two thirds of the weapon's reach away, on the left and on the right of the line of approach by turns.
 FixedVec3 TickHost::AirAttackMissions::stand_off(const FixedVec3& point) {
-  const bool was_left = runtime.work_counter != 0;
-  runtime.work_counter = was_left ? 0 : 1;
+  i32& side = runtime.work_counter;
+  const bool was_left = side != 0;
+  side = was_left ? 0 : 1;
   const u16 heading = heading_to(place(), point);
   const auto way = static_cast<u16>(was_left ? heading + eighth_of_turn : heading - eighth_of_turn);
   return backward(point, way, 2 * reach() / 3 * whole);
@@ -149,8 +150,9 @@ u32 TickHost::AirAttackMissions::start() {
 // Places never die: after a pass with a shot comes what is queued behind, and also after a minute without one.
 bool TickHost::AirAttackMissions::place_is_done() {
   if (target() || !order.next) return false;
-  if (runtime.parameter2 == 0) runtime.parameter2 = static_cast<i32>(now() + 60 * ticks_a_second);
-  return (slot.legacy.work_flags & shots) || now() >= static_cast<u32>(runtime.parameter2);
+  i32& deadline = runtime.parameter2;
+  if (deadline == 0) deadline = static_cast<i32>(now() + 60 * ticks_a_second);
+  return (slot.legacy.work_flags & shots) || now() >= static_cast<u32>(deadline);
 }
 
 bool TickHost::AirAttackMissions::retreats() { return health_low() && land_on_nearby_pad(); }
@@ -237,18 +239,24 @@ std::optional<u32> TickHost::AirAttackMissions::ticks_to_run() {
   return best;
 }
 
+namespace {
+
+enum AirStrikePhase : u8 { set_out, fly_ahead, come_near, next_run, line_up, drop_bombs, fly_on };
+
+}  // namespace
+
 u32 TickHost::AirAttackMissions::fly_to_run(const FixedVec3& there) {
   constexpr i32 straight = 1024;   // nearly six degrees off
   constexpr i32 before_run = 256;  // so that it looks ahead only near its target
   const bool near = planar_distance(there, place()) / whole < run_way() + before_run;
   const std::optional<u32> ticks = near ? ticks_to_run() : 1;
   if (!ticks) {
-    order.phase = 6;
+    order.phase = fly_on;
     return step_keep;
   }
   const i32 turn = static_cast<i16>(heading_to(place(), there) - slot.legacy.heading);
   if (*ticks == 0 && std::abs(turn) <= straight) {
-    order.phase = 5;
+    order.phase = drop_bombs;
     return begin_run(there);
   }
   fly_on_across(there);
@@ -287,9 +295,9 @@ u32 TickHost::AirAttackMissions::air_strike() {
   if (target_outside_leash() || !bomb || bomb->id == 0) return step_done;
   const FixedVec3 here = place(), there = runtime.origin;
   switch (order.phase) {
-    case 0:
+    case set_out:
       return host.match.land->gravity == 0 ? u32{step_give_up} : start();
-    case 1:
+    case fly_ahead:
       attack.reset_weapons();
       attack.release_weapon_targets(0);
       if (planar_distance(there, here) <= too_close) {
@@ -297,17 +305,17 @@ u32 TickHost::AirAttackMissions::air_strike() {
         order.wait_mask |= wake::cancelled | goal_events;
       }
       return step_next;
-    case 2:
+    case come_near:
       approach(there, 30);
       order.wait_mask = target_gone | goal_events;
       return step_next;
-    case 3:
+    case next_run:
       return step_next;
-    case 4:
+    case line_up:
       return fly_to_run(there);
-    case 5:
+    case drop_bombs:
       return begin_run(there);
-    case 6: {  // on across the target, and far enough for another run
+    case fly_on: {  // across the target, and far enough for another run
       constexpr i32 turning_room = 100;
       i32& missed_runs = runtime.work_counter;
       host.match.stop_weapon(slot, 0);
@@ -323,7 +331,7 @@ u32 TickHost::AirAttackMissions::air_strike() {
         land_on_nearby_pad();
         return step_restart;
       }
-      order.phase = 3;
+      order.phase = next_run;
       return step_keep;
     }
     default:
@@ -335,7 +343,7 @@ u32 TickHost::AirAttackMissions::air_strike() {
 
 u32 TickHost::AirAttackMissions::break_away() {
   run_first(*create_order(kinds::vtol_evade, target(), nullptr));
-  runtime.work_counter = 0;
+  ticks_astray() = 0;
   return step_restart;
 }
 
@@ -348,11 +356,11 @@ u32 TickHost::AirAttackMissions::chase(UnitView& prey) {
     const i32 speed = def().max_velocity;
     seek_goal(forward(place(), slot.legacy.heading, speed * ticks_a_second), along(slot.legacy.heading, speed));
     sleep(60 + host.random_bounded(30));
-    runtime.work_counter = 0;
+    ticks_astray() = 0;
     return step_keep;
   }
-  if (runtime.work_counter >= patience) return break_away();
-  runtime.work_counter = aligned ? 0 : runtime.work_counter + look_ahead;
+  if (ticks_astray() >= patience) return break_away();
+  ticks_astray() = aligned ? 0 : ticks_astray() + look_ahead;
   const FixedVec3 there = prey.legacy.place();
   if (static_cast<i16>(planar_distance(place(), there) >> 16) > close) {
     const FixedVec3 velocity = velocity_of(prey);
@@ -372,7 +380,7 @@ u32 TickHost::AirAttackMissions::air_to_air() {
     const u32 result = start();
     if (result == step_next) {
       sleep(1);
-      runtime.work_counter = 0;
+      ticks_astray() = 0;
     }
     return result;
   }
@@ -403,35 +411,36 @@ u32 TickHost::AirAttackMissions::evade() {
 // --- Strafing ---
 
 u32 TickHost::AirAttackMissions::air_to_ground() {
+  enum Phase : u8 { take_off, come_near, strafe, fly_on, turn_aside, come_back };
   const auto& rule = host.match.rules_view()->air_gunships_hover_to_strafe;
   if (rule.attack_ground && (def().unit_flags & unit_flag_hover_attack)) return hover_over_ground();
   if (seek_after_target_lost(attack_over)) return step_done;
   refresh_target_point();
   if (off_map()) {
-    if (order.phase > 2 && place_is_done()) return step_done;
-    order.phase = 2;
+    if (order.phase > strafe && place_is_done()) return step_done;
+    order.phase = strafe;
   }
   if (target_outside_leash()) return step_done;
   const FixedVec3 here = place(), there = runtime.origin;
   switch (order.phase) {
-    case 0:
+    case take_off:
       return start();
-    case 1:
+    case come_near:
       attack.reset_weapons();
       approach(there, 128);
       order.wait_mask = target_gone | goal_events;
       return step_next;
-    case 2:
+    case strafe:
       attack_run(there);
       order.wait_mask = target_gone | goal_events;
       return step_next;
-    case 3: {  // over the target and far beyond it
+    case fly_on: {  // over the target and far beyond it
       const i32 early = static_cast<i32>(host.random_bounded(128));
       point_goal(forward(there, heading_to(here, there), 3 * reach() * whole), 128 + early);
       order.wait_mask = attack_over | goal_events;
       return step_next;
     }
-    case 4: {
+    case turn_aside: {
       if (place_is_done()) return step_done;
       if (retreats()) return step_restart;
       const bool right = host.random_bounded(2) == 1;
@@ -440,8 +449,8 @@ u32 TickHost::AirAttackMissions::air_to_ground() {
       order.wait_mask = attack_over | goal_events;
       return step_next;
     }
-    case 5:
-      order.phase = 2;
+    case come_back:
+      order.phase = strafe;
       return step_keep;
     default:
       return step_give_up;
@@ -451,24 +460,27 @@ u32 TickHost::AirAttackMissions::air_to_ground() {
 // --- Gunships ---
 
 u32 TickHost::AirAttackMissions::hover_over_ground() {
+  enum Phase : u8 { take_off, come_near, open_fire, hover };
+  i32& side = runtime.work_counter;
   if (seek_after_target_lost(attack_over)) return step_done;
   refresh_target_point();
   if (return_to_map()) return step_keep;
   if (outside_leash()) return step_done;
   const FixedVec3 there = runtime.origin;
   switch (order.phase) {
-    case 0:
+    case take_off:
       return start();
-    case 1:
+    case come_near:
       attack.reset_weapons();
       approach(there, 128);
       break;
-    case 2:
+    case open_fire:
       attack_run(there);
-      runtime.work_counter = 0;
+      side = 0;
       break;
+    case hover:
     default: {
-      if (runtime.work_counter != 0 && place_is_done()) return step_done;  // it has stood off once
+      if (side != 0 && place_is_done()) return step_done;  // it has stood off once
       const FixedVec3 point = stand_off(there);
       if (target()) {
         facing_goal(point, 16);
@@ -487,30 +499,33 @@ u32 TickHost::AirAttackMissions::hover_over_ground() {
 }
 
 u32 TickHost::AirAttackMissions::air_to_ground_hover() {
+  enum Phase : u8 { take_off, come_near, open_fire, hover };
+  i32 &side = runtime.work_counter, &times_too_far = runtime.parameter2;
   using simulation_state::wake::out_of_reach;
   constexpr i32 patience = 2;
   if (seek_after_target_lost(target_gone)) return step_done;
   if (return_to_map()) return step_keep;
   if (outside_leash()) return step_done;
-  if (order.phase == 0) return start();
-  if (order.phase > 3) return step_give_up;
+  if (order.phase == take_off) return start();
+  if (order.phase > hover) return step_give_up;
   if (!target()) return step_done;
   const FixedVec3 there = target()->legacy.place();
   switch (order.phase) {
-    case 1:
+    case come_near:
       attack.reset_weapons();
       approach(there, 128);
       break;
-    case 2:
+    case open_fire:
       attack.release_weapon_targets(0);
       attack.assign_target(*target(), 0);
       point_goal(there, reach());
-      runtime.work_counter = runtime.parameter2 = 0;
+      side = times_too_far = 0;
       break;
+    case hover:
     default:
-      if (!attack.can_reach(*target(), 0)) ++runtime.parameter2;
-      if (runtime.parameter2 >= patience) {  // stays where it is until something happens
-        runtime.parameter2 = 0;
+      if (!attack.can_reach(*target(), 0)) ++times_too_far;
+      if (times_too_far >= patience) {  // stays where it is until something happens
+        times_too_far = 0;
         host.random_bounded(65536);
         order.wait_mask |= target_gone | goal_events | out_of_reach;
         return step_keep;

@@ -61,6 +61,7 @@ class TickHost::AirAttackMissions : public AirMission {
   u32 fly_to_run(const FixedVec3& there);
   u32 begin_run(const FixedVec3& there);
   void fly_on_across(const FixedVec3& there);
+  i32& ticks_astray() { return runtime.work_counter; }  // since it last had its prey ahead
   u32 chase(UnitView& prey);
   u32 break_away();
   bool place_is_done();
