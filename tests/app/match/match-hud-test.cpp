@@ -85,6 +85,14 @@ TEST_F(MatchMouse, AMatchBeginsWithWhatTheCommanderBuilds) {
   EXPECT_EQ(hud_page(*runtime).build_page, 1);
 }
 
+// It writes the full stop with Shift, and the key there is the semicolon.
+TEST_F(MatchMouse, AFrenchKeyboardTurnsThePagesWithCommaAndColon) {
+  key(SDLK_COLON, SDL_SCANCODE_PERIOD);
+  EXPECT_EQ(hud_page(*runtime).build_page, 2);
+  key(SDLK_COMMA, SDL_SCANCODE_M);
+  EXPECT_EQ(hud_page(*runtime).build_page, 1);
+}
+
 TEST_F(MatchHud, BuildsWhatItsPicturesShow) {
   EXPECT_EQ(hud_page(*runtime).build_page, 1) << "builders begin with what they build";
   press("ARMSOLAR");

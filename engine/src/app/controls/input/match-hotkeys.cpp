@@ -258,9 +258,11 @@ KeyRoute press_alone(Runtime& runtime, const Key& key) {
     if (!game_speed_locked(runtime)) adjust_game_speed(runtime, step);
     return {"game_speed"};
   }
-  if (key.is(SDLK_PERIOD) || key.is(SDLK_COMMA)) {
-    turn_match_panel_page(runtime, key.is(SDLK_PERIOD));
-    return {key.is(SDLK_PERIOD) ? "build_page_forward" : "build_page_back"};
+  // A French keyboard writes the full stop with Shift, and has the colon in its place.
+  const bool back = key.is(SDLK_COMMA), forward = !back && key.is(SDLK_PERIOD, SDL_SCANCODE_PERIOD);
+  if (back || forward) {
+    turn_match_panel_page(runtime, forward);
+    return {forward ? "build_page_forward" : "build_page_back"};
   }
   const bool taken = key.event.key < 128 && press_match_quick_key(runtime, static_cast<char>(key.event.key));
   return {"unit_panel_quick_key", taken};
