@@ -57,7 +57,10 @@ void change_speed(Runtime& runtime, Change&& change) {
 i32 game_speed_key_step(const SDL_KeyboardEvent& key) {
   if (key.key == SDLK_MINUS || key.key == SDLK_KP_MINUS) return -1;
   if (key.key == SDLK_PLUS || key.key == SDLK_EQUALS || key.key == SDLK_KP_PLUS) return 1;
-  if (key.scancode == SDL_SCANCODE_MINUS || key.scancode == SDL_SCANCODE_KP_MINUS) return -1;
+  // A Turkish one has the minus where the English plus is, and the plus on no key of its own: the other place takes it.
+  if (key.scancode == SDL_SCANCODE_MINUS)
+    return SDL_GetKeyFromScancode(SDL_SCANCODE_EQUALS, SDL_KMOD_NONE, false) == SDLK_MINUS ? 1 : -1;
+  if (key.scancode == SDL_SCANCODE_KP_MINUS) return -1;
   return key.scancode == SDL_SCANCODE_EQUALS || key.scancode == SDL_SCANCODE_KP_PLUS;
 }
 
