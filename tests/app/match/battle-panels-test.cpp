@@ -426,6 +426,26 @@ TEST_F(ModdedPanels, TheWhiteboardsTextIsWhatThePlayerTypes) {
   EXPECT_EQ(state.board.markers[0].text, "A \\\\");
 }
 
+// Its backslash lies where the English plus is.
+TEST_F(ModdedPanels, WhoDrawsWithANorwegianKeyboardKeepsTheSpeed) {
+  profile.ui.whiteboard.on = true;
+  play();
+  const u16 speed = world().game_speed;
+  key(SDLK_BACKSLASH, SDL_SCANCODE_EQUALS);
+  key(SDLK_BACKSLASH, SDL_SCANCODE_EQUALS, SDL_KMOD_NONE, true);
+  EXPECT_EQ(world().game_speed, speed);
+}
+
+// It has the backslash on no key of its own, and the apostrophe in its place.
+TEST_F(ModdedPanels, ASwedishKeyboardLeadsToTheNewestMarker) {
+  profile.ui.whiteboard.on = true;
+  play();
+  runtime->whiteboard.make().board.newest = {40, 50};
+  const MapPoint before = view_camera(*runtime);
+  key(SDLK_APOSTROPHE, SDL_SCANCODE_BACKSLASH, SDL_KMOD_LCTRL);
+  EXPECT_NE(view_camera(*runtime), before);
+}
+
 TEST_F(ModdedPanels, AMenuLetsGoOfWhatTheMouseHolds) {
   profile.ui.whiteboard.on = profile.ui.resource_panel.on = true;
   play();

@@ -85,8 +85,14 @@ SDL_Scancode named_key(SDL_Scancode place, SDL_Keycode label) {
 SDL_Scancode place_of(SDL_Scancode named) {
   const auto command = command_of(named);
   if (!command || is_digit(named)) return named;
-  SDL_Scancode place = SDL_GetScancodeFromKey(commands()[*command].keycode, nullptr);
-  if (place == SDL_SCANCODE_UNKNOWN && named == SDL_SCANCODE_EQUALS) place = SDL_GetScancodeFromKey(SDLK_PLUS, nullptr);
+  // What takes a modifier, as the backslash of a German keyboard does, is on no key of its own.
+  const auto plain_key = [](SDL_Keycode key) {
+    SDL_Keymod modifiers = SDL_KMOD_NONE;
+    const SDL_Scancode place = SDL_GetScancodeFromKey(key, &modifiers);
+    return modifiers == SDL_KMOD_NONE ? place : SDL_SCANCODE_UNKNOWN;
+  };
+  SDL_Scancode place = plain_key(commands()[*command].keycode);
+  if (place == SDL_SCANCODE_UNKNOWN && named == SDL_SCANCODE_EQUALS) place = plain_key(SDLK_PLUS);
   return place == SDL_SCANCODE_UNKNOWN || is_digit(place) ? named : place;
 }
 

@@ -26,6 +26,7 @@
 #include "present/text/game-text.h"
 #include "sim/match-runtime/match.h"
 #include "ui/battle-panels/shared-cameras.h"
+#include "ui/controls/keyboard-profile.h"
 
 namespace zq::app {
 namespace {
@@ -188,7 +189,12 @@ bool whiteboard_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
     if (key.key == SDLK_RETURN || key.key == SDLK_KP_ENTER || key.key == SDLK_ESCAPE) end_text(runtime, state);
     return true;
   }
-  if (key.scancode != SDL_SCANCODE_BACKSLASH || !available(runtime)) return false;
+  // As the pointer asks for it: by its sign, which a Norwegian keyboard has where the English plus is. Where no key
+  // writes it alone, as on a Swedish one, by its place.
+  constexpr SDL_Scancode place = SDL_SCANCODE_BACKSLASH;
+  const bool whiteboard =
+      key.key == SDLK_BACKSLASH || (key.scancode == place && kry::controls::place_of(place) == place);
+  if (!whiteboard || !available(runtime)) return false;
   if (input_modifiers(runtime) & SDL_KMOD_CTRL) center_on_newest(runtime);
   return true;
 }
