@@ -158,10 +158,10 @@ TEST_F(PanelMatch, LooksThroughTheEyesOfACommanderWhoIsSeen) {
 }
 
 TEST_F(PanelMatch, IsOfferedByAMenuThatWasThereBeforeTheFirstPicture) {
-  state().first_frame = std::async(std::launch::deferred, [] {});
+  runtime->metal_view->first_frame = std::async(std::launch::deferred, [] {});
   show_match_pause_menu(*runtime);
   EXPECT_TRUE(closeup_button().grayedout);
-  state().first_frame.get();
+  runtime->metal_view->first_frame.get();
   frame();
   EXPECT_FALSE(closeup_button().grayedout);
 }

@@ -10,6 +10,7 @@
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/settings/apply-settings.h"
 #include "control/documents.h"
+#include "direct3d11.h"
 #include "metal-match.h"
 #include "support/command.h"
 #include "support/programs/started-program.h"
@@ -182,6 +183,29 @@ TEST_F(MetalMatch, APlayerSeesTheMatchIn2DUntilTheFirstFrameIsDone) {
 
   release_metal_state(*runtime);  // also while the device is busy
   render(*runtime);
+}
+
+TEST_F(MetalMatch, AMatchEndsWhileTheDeviceIsBusyAndTheNextShowsIn2DUntilItIsDone) {
+  const auto painter = [&] {
+    draw();
+    return frame_painter(*runtime);
+  };
+  ASSERT_EQ(painter(), FramePainter::metal_view);
+  const auto device_of_match = [&] { return static_cast<ID3D11Device*>(state().renderer->device()); };
+  const direct3d11::Ref device{device_of_match()};
+  std::promise<void> busy;
+  runtime->metal_view->first_frame = busy.get_future();
+  release_metal_state(*runtime);
+  EXPECT_NE(painter(), FramePainter::metal_view);
+  busy.set_value();
+  ASSERT_EQ(painter(), FramePainter::metal_view);
+  EXPECT_EQ(device_of_match(), device.get()) << "another would translate all programs again";
+
+  release_metal_state(*runtime);
+  direct3d11_test_remove(DXGI_ERROR_DEVICE_REMOVED);
+  draw();
+  direct3d11_test_remove(S_OK);
+  EXPECT_NE(device_of_match(), device.get()) << "it was lost between the matches";
 }
 
 TEST(NativeFallback, GoesOnIn2DAfterOneLineWhenThe3DViewCannotRun) {

@@ -188,6 +188,8 @@ void Renderer::clear_cache() {
   r.environment.adopt(nullptr, r.uploads);
   r.source_cube = r.specular_cube = r.diffuse_cube = {};
   r.environment_ready = false;
+  std::string ignored;
+  wait_idle(ignored);  // a device frees what its last frame needed only with the commands after it
 }
 
 std::optional<std::size_t> auxiliary_device(std::span<const GraphicsDevice> devices, std::uint64_t current) {

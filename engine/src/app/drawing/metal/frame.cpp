@@ -34,7 +34,7 @@ bool metal_view_wanted(Runtime& runtime) {
          selected_map(runtime).terrain && platform::environment_value("KRY_RENDERER") != "classic";
 }
 
-void create_renderer(MetalState& state, SDL_Renderer* compositor) {
+void create_renderer(MetalViewState& view, MetalState& state, SDL_Renderer* compositor) {
   const LoadingPhase phase{"renderer.create"};
   const char* name = SDL_GetRendererName(compositor);
   state.target.compositor = compositor;
@@ -44,9 +44,13 @@ void create_renderer(MetalState& state, SDL_Renderer* compositor) {
     device = SDL_GetPointerProperty(SDL_GetRendererProperties(compositor), "SDL.renderer.d3d11.device", nullptr);
     if (!device) throw std::runtime_error("The SDL Direct3D compositor did not expose its device");
   }
-  state.renderer = std::make_unique<render::Renderer>(device);
+  std::shared_ptr<render::Renderer>& renderer = device ? state.renderer : view.renderer;
+  // Since the last match a machine that slept may have lost the device.
+  if (std::string ignored; renderer && !renderer->wait_idle(ignored)) renderer.reset();
+  if (!renderer) renderer = std::make_shared<render::Renderer>(device);
   base::float_precision::restore_program_float_control();  // a driver that starts may change it
-  if (!state.renderer->valid()) throw std::runtime_error(state.renderer->initialization_error());
+  if (!renderer->valid()) throw std::runtime_error(renderer->initialization_error());
+  state.renderer = renderer;
 }
 
 void report_unit_catalog(MetalState& state, std::span<const std::string> loaded, std::span<const std::string> session) {
@@ -81,7 +85,7 @@ MetalState& build_state(Runtime& runtime) {
   state.match = runtime.match.get();
   state.palette = match_models(runtime).palette_bytes;
   state.view = view;
-  create_renderer(state, runtime.sdl.renderer);
+  create_renderer(*runtime.metal_view, state, runtime.sdl.renderer);
   prepare_materials(state, runtime.options.visuals_dir, selected_map(runtime).name);
   const MatchContent& content = match_content(runtime);
   report_unit_catalog(state, content.available_units,
@@ -137,10 +141,10 @@ void update_fog(Runtime& runtime, MetalState& state) {
 
 // False while the device is busy with it. Throws what it threw.
 bool first_frame_done(const Runtime& runtime) {
-  MetalState* state = metal_state(runtime);
-  if (!state || !state->first_frame.valid()) return true;
-  if (state->first_frame.wait_for(std::chrono::seconds{0}) != std::future_status::ready) return false;
-  state->first_frame.get();
+  MetalViewState* view = runtime.metal_view.get();
+  if (!view || !view->first_frame.valid()) return true;
+  if (view->first_frame.wait_for(std::chrono::seconds{0}) != std::future_status::ready) return false;
+  view->first_frame.get();
   return true;
 }
 

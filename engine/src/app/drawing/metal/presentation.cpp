@@ -53,19 +53,18 @@ bool draw_first_frame(Runtime& runtime, MetalState& state) {
   if (std::exchange(state.first_frame_begun, true)) return true;
   const SDL_FRect place = battlefield_place(match_pictures(runtime), runtime.layout);
   prepare_target(target, *state.renderer, static_cast<i32>(place.w), static_cast<i32>(place.h));
-  state.first_frame = std::async(std::launch::async,
-                                 [renderer = state.renderer.get(), texture = target.render_target, scene = state.scene,
-                                  camera = state.view.camera, &wanted = state.first_frame_wanted] {
-                                   // The renderer gives up on a frame that takes long. This one may, since nobody waits
-                                   // for it.
-                                   std::string error;
-                                   bool done = renderer->render_to_texture(texture, scene, camera, error);
-                                   for (int waits = 1; !done && wanted && waits < most_waits; ++waits)
-                                     done = renderer->wait_idle(error);
-                                   if (!done) throw std::runtime_error(error);
-                                 });
-  if (state.first_frame.wait_for(patience) != std::future_status::ready) return false;
-  state.first_frame.get();
+  MetalViewState& view = *runtime.metal_view;
+  const std::shared_ptr<void> picture{target.on_device, target.render_target};
+  view.first_frame = std::async(std::launch::async, [renderer = state.renderer.get(), picture, scene = state.scene,
+                                                     camera = state.view.camera, &wanted = view.first_frame_wanted] {
+    // The renderer gives up on a frame that takes long. This one may, since nobody waits for it.
+    std::string error;
+    bool done = renderer->render_to_texture(picture.get(), scene, camera, error);
+    for (int waits = 1; !done && wanted && waits < most_waits; ++waits) done = renderer->wait_idle(error);
+    if (!done) throw std::runtime_error(error);
+  });
+  if (view.first_frame.wait_for(patience) != std::future_status::ready) return false;
+  view.first_frame.get();
   return true;
 }
 

@@ -10,9 +10,8 @@
 namespace zq::app {
 
 MetalState::~MetalState() {
-  first_frame_wanted = false;
-  if (first_frame.valid()) first_frame.wait();
   release_target(target, renderer.get());
+  if (renderer) renderer->clear_cache();
 }
 
 MetalState* metal_state(const Runtime& runtime) {
@@ -33,7 +32,9 @@ void release_metal_state(Runtime& runtime) {
   MetalState* state = metal_state(runtime);
   if (!state) return;
   restore_map_view(runtime, state->view);
-  runtime.metal_view.get()->state.reset();
+  MetalViewState& view = *runtime.metal_view;
+  if (view.first_frame.valid()) state->renderer.reset();
+  view.state.reset();
 }
 
 void watch_metal_drawing(Runtime& runtime, DrawWatcher* watcher) {

@@ -51,7 +51,7 @@ struct MetalState {
   u8 view_player = 0;
   u64 frame_counter = 0;  // of prepared frames
 
-  std::unique_ptr<kry::render::Renderer> renderer;
+  std::shared_ptr<kry::render::Renderer> renderer;  // null when `first_frame` goes on without this match
   MetalWorld world;
   kry::render::Scene scene;
   MainCamera view;
@@ -71,20 +71,25 @@ struct MetalState {
   ModelCaches models;
   FlatShapes flat_shapes;
   Record<Wreckage> wreckage;
-
-  // The device is still translating its programs, and has the renderer to itself. The match shows in 2D meanwhile.
-  std::future<void> first_frame;
-  std::atomic<bool> first_frame_wanted = true;  // until this state goes
   bool first_frame_begun = false;
 };
 
 // What the program keeps of the metal view through all its matches.
 struct MetalViewState {
+  ~MetalViewState() { first_frame_wanted = false; }
+
+  // Goes from match to match, with the programs that it has translated. Null where it draws on the compositor's device.
+  std::shared_ptr<kry::render::Renderer> renderer;
   std::unique_ptr<MetalState> state;
   bool disabled = false;  // after a failure, for the rest of the run
   DrawWatcher* watcher = nullptr;
   u32 flat_drawings = 0;        // see `FlatDrawing`
   bool pointer_shared = false;  // with the panel of the combat cameras
+
+  // The device is still translating its programs, and has the renderer to itself. Matches show in 2D meanwhile, and end
+  // without waiting. Last, so that all else here outlives it.
+  std::atomic<bool> first_frame_wanted = true;
+  std::future<void> first_frame;
 };
 
 MetalState* metal_state(const Runtime&);       // null while there is none

@@ -18,7 +18,7 @@ FramePainter flat_painter(const Runtime& runtime) {
 }
 
 bool metal_active(const Runtime& runtime) {
-  return metal_begun(runtime.director.get(), runtime.metal_view.get()) && !metal_state(runtime)->first_frame.valid();
+  return metal_begun(runtime.director.get(), runtime.metal_view.get()) && !runtime.metal_view->first_frame.valid();
 }
 
 bool accelerated_presentation(const Runtime& runtime) {
