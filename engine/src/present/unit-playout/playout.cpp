@@ -219,8 +219,10 @@ f64 Playout::fade(const Track& track, i64 time) {
 
 std::optional<UnitPose> Playout::unit_pose(u32 unit, FrameTime frame) const {
   const i64 time = local_time(frame);
-  latest_frame_ = frame_seen_ ? std::max(latest_frame_, time) : time;
-  frame_seen_ = true;
+  if (!frame_seen_ || time > latest_frame_) {
+    latest_frame_ = time;
+    frame_seen_ = true;
+  }
   if (unit >= tracks_.size()) return {};
   const Track& track = tracks_[unit];
   if (!track.active || track.places.empty()) return {};

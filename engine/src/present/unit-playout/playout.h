@@ -31,7 +31,7 @@ struct OwnerClock {
   u32 restarts = 0;
 };
 
-// For one thread: asking for a pose is noted, too.
+// For one thread: asking about a new frame is noted. Then several may ask about that frame.
 class Playout {
  public:
   void reset();
