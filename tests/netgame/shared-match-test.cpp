@@ -223,6 +223,40 @@ TEST(SharedMatch, WhatLiesAboveTheThresholdGoesToAlliesWithRoom) {
   EXPECT_EQ(gifts, (decltype(gifts){{1, 30.f}}));
 }
 
+TEST(SharedMatch, WhatAnAllyHasNoRoomForComesBackToThoseWhoGaveIt) {
+  LinkedMatches all{3};
+  all.delay_ms = 300;
+  for (u8 i = 0; i < 3; ++i) {
+    all.add(i, type_builder, 100 + 400 * i, 100);
+    if (i != 2) ally(all, i, 2);
+    all[i].net.host.give = [&machine = all[i]](u8 from, u8 to, bool metal, f32 amount, bool paid) {
+      World& world = machine.game->world;
+      if (paid) {
+        world.staging_blocks[world.players[to].staging_block - 1].metal.produced += amount;
+      } else {
+        world.players[from].metal -= amount;
+        net_match_send_give(machine.net, from, to, metal, amount);
+      }
+    };
+  }
+  const auto store = [&](u8 player) -> Player& { return all[player].game->world.players[player]; };
+  all.tick(60);
+  const f32 room = store(2).metal_storage;
+  const f64 wasted = store(2).metal_wasted_total;
+  for (u8 i = 0; i < 2; ++i) {
+    all[i].game->world.setups[i].flags |= setup_flag::shares_metal;
+    net_match_send_player_status(all[i].net);
+  }
+  for (int lead = 0; lead < 6; ++lead) {  // the seconds of two machines hardly ever begin together
+    for (u8 i = 0; i < 3; ++i) store(i).metal = i == 2 ? 0 : room;
+    all.tick(150);
+    EXPECT_NEAR(store(2).metal, room, 1) << lead;
+    EXPECT_NEAR(store(0).metal + store(1).metal, room, 1) << lead;
+    EXPECT_NEAR(store(2).metal_wasted_total, wasted, 1) << lead;
+    for (int tick = 0; tick < 5; ++tick) all[0].game.tick(), net_match_after_tick(all[0].net);
+  }
+}
+
 TEST(SharedMatch, ASilentMachineIsNamedAndGivenUpOnlyMuchLater) {
   LinkedMatches all{3};
   all.add(2, type_tank, 100, 100);

@@ -96,6 +96,8 @@ bool for_one_machine(const NetMatch& net, Sender sender, Bytes bytes) {
   const Kind kind{bytes[0]};
   if (kind == Kind::transfer)  // for which there is no room: it goes back to its giver alone
     return !owns_slot(net, sender, decode<Transfer>(bytes)->unit.slot);
+  if (kind == Kind::gift)  // the same
+    return !speaks_for(net, sender, decode<Gift>(bytes)->from);
   if (kind == Kind::feature)
     return bytes.size() > 1 &&
            (bytes[1] == Feature::hit || bytes[1] == Feature::doubted || bytes[1] == Feature::answered);
@@ -252,7 +254,9 @@ bool net_match_apply(NetMatch& net, u8 seat, Bytes record) {
 void net_match_after_tick(NetMatch& net) {
   if (!net.match || !may_send(net)) return;
   const i32 tick = net.match->world.game_tick;
-  if (tick % sharing_spacing == 0) share_with_allies(net);
+  // Halfway between two payments of income: a gift counts at the next one, and is seen before more is given.
+  if (tick % sharing_spacing == sharing_spacing / 2) share_with_allies(net);
+  return_gifts_without_room(net);
   if (tick % unit_state_spacing == 0) settle_rides(net), send_unit_states(net);
   if (tick % player_state_spacing == 0) send_player_states(net);
   watch_features(net, false);

@@ -45,7 +45,8 @@ struct NetSeat {
   std::vector<Spray> sprays;
   i32 sprays_until = 0;  // a tick of this machine
 
-  u16 unasked_units = 0;  // that it has got from others than allies
+  u16 unasked_units = 0;          // that it has got from others than allies
+  std::array<f64, 2> given = {};  // energy and metal that it has got from here and not given back
 
   i32 tick = 0;         // the last that its machine told
   i32 units_tick = 0;   // the same, of its units
@@ -107,6 +108,13 @@ struct ReturnedUnits {
   u32 count = 0, last_ms = 0;
 };
 
+// To a player here, until his next payment shows whether he has room for it.
+struct GiftInHand {
+  Gift gift;
+  i32 settlement_tick = 0;
+  f64 wasted_before = 0;
+};
+
 struct NetMatch {
   enum class Phase : u8 { loading, placing, running, ended };
 
@@ -136,6 +144,7 @@ struct NetMatch {
   u16 paused_by = 0;                    // a bit for each machine that has asked for the pause
   std::optional<SpeedWish> speed_wish;  // the last, until the judge has confirmed it
   ReturnedUnits returned_units;
+  std::vector<GiftInHand> gifts;
   OpenVote vote;
   u32 votes_opened = 0;
   i32 silent_peer = -1;  // network id

@@ -95,6 +95,7 @@ Verdict apply(NetMatch&, Sender, const Pause&);
 // --- sharing.cpp, chat.cpp ---
 
 void share_with_allies(NetMatch&);
+void return_gifts_without_room(NetMatch&);  // after every tick
 void note_returned_unit(NetMatch&, u8 from, u8 to);
 void tell_returned_units(NetMatch&);  // in one line, once no more of them come
 Verdict apply(NetMatch&, Sender, const Gift&);

@@ -1,6 +1,7 @@
 // Sharing between machines: gifts of metal and energy, and what a player has seen of the map.
 #include <algorithm>
 
+#include "data/match-rules.h"
 #include "netgame/match/net-parts.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
@@ -12,10 +13,14 @@ struct SharedResource {
   bool metal;
   u8 flag;
   f32 Player::*stored, Player::*storage, Player::*threshold;
+  f64 Player::*produced, Player::*wasted;
 };
 constexpr SharedResource resources[] = {
-    {true, setup_flag::shares_metal, &Player::metal, &Player::metal_storage, &Player::metal_share_threshold},
-    {false, setup_flag::shares_energy, &Player::energy, &Player::energy_storage, &Player::energy_share_threshold}};
+    {true, setup_flag::shares_metal, &Player::metal, &Player::metal_storage, &Player::metal_share_threshold,
+     &Player::metal_produced_total, &Player::metal_wasted_total},
+    {false, setup_flag::shares_energy, &Player::energy, &Player::energy_storage, &Player::energy_share_threshold,
+     &Player::energy_produced_total, &Player::energy_wasted_total}};
+const SharedResource& resource_of(const Gift& gift) { return resources[gift.metal ? 0 : 1]; }
 
 constexpr f32 least_gift = 1, greatest_gift = 1e9f;
 
@@ -42,6 +47,25 @@ void share_surplus(NetMatch& net, u8 from, std::vector<u8> allies, const SharedR
   }
 }
 
+void note_gift(NetMatch& net, const Gift& gift) {
+  const Player& receiver = net.match->world.players[gift.to];
+  net.gifts.push_back({gift, receiver.next_settlement_tick, receiver.*resource_of(gift).wasted});
+}
+
+// To the giver's machine alone.
+void give_back(NetMatch& net, const Gift& gift) {
+  if (!net.seats[gift.from].local) return send_to_machine(net, net.seats[gift.from].machine, encode(gift));
+  net.match->world.players[gift.from].*resource_of(gift).stored += gift.amount;
+}
+
+Verdict take_back(NetMatch& net, const Gift& record) {
+  f64& given = net.seats[record.to].given[record.metal != 0];
+  if (record.amount > given) return {"it was not given that much"};
+  given -= record.amount;
+  give_back(net, record);
+  return taken;
+}
+
 bool may_share(const NetMatch& net, u8 from, u8 to) {
   return net.match && from < player_count && to < player_count && net.seats[from].local &&
          net.phase != NetMatch::Phase::ended;
@@ -65,17 +89,46 @@ void share_with_allies(NetMatch& net) {
   }
 }
 
+// Several may give at once, and each before he has heard of the others' gifts, or of his own last one.
+void return_gifts_without_room(NetMatch& net) {
+  for (const GiftInHand& given : std::exchange(net.gifts, {})) {
+    Player& receiver = net.match->world.players[given.gift.to];
+    if (receiver.next_settlement_tick == given.settlement_tick) {  // it has not been counted yet
+      net.gifts.push_back(given);
+      continue;
+    }
+    const SharedResource& resource = resource_of(given.gift);
+    Gift rest = given.gift;
+    rest.amount = std::min(rest.amount, static_cast<f32>(receiver.*resource.wasted - given.wasted_before));
+    if (rest.amount < least_gift) continue;
+    receiver.*resource.wasted -= rest.amount;
+    if (!net.match->rules_view()->economy_stats_exclude_shared_income.on) receiver.*resource.produced -= rest.amount;
+    give_back(net, rest);
+  }
+}
+
 bool net_match_send_give(NetMatch& net, u8 from, u8 to, bool metal, f32 amount) {
   if (!may_share(net, from, to)) return false;
-  broadcast(net, encode(Gift{from, to, metal, amount}));
+  const Gift gift{from, to, metal, amount};
+  net.seats[to].given[metal] += amount;
+  if (net.seats[to].local) note_gift(net, gift);
+  broadcast(net, encode(gift));
   return true;
 }
 
 Verdict apply(NetMatch& net, Sender sender, const Gift& record) {
-  if (!speaks_for(net, sender, record.from)) return {"the player is not its own"};
-  if (record.to >= player_count || record.amount < 0 || record.amount > greatest_gift)
+  if (net.replay()) return taken;
+  if (record.from >= player_count || record.to >= player_count || record.amount < 0 || record.amount > greatest_gift)
     return {"a number is out of range"};
-  if (net.seats[record.to].local) tell(net.host.give, record.from, record.to, record.metal != 0, record.amount, true);
+  if (net.seats[record.from].local && speaks_for(net, sender, record.to)) return take_back(net, record);
+  if (!speaks_for(net, sender, record.from)) return {"the player is not its own"};
+  if (!net.seats[record.to].local) return taken;
+  if (net.match->world.players[record.to].units_owned == 0) {
+    give_back(net, record);
+  } else {
+    note_gift(net, record);
+    tell(net.host.give, record.from, record.to, record.metal != 0, record.amount, true);
+  }
   return taken;
 }
 
