@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <span>
 
 #include "base/measures.h"
 #include "data/legacy-defs.h"
@@ -102,6 +103,25 @@ TEST(Missions, BuildersBuildFactoriesAndFactoriesBuildUnits) {
   EXPECT_TRUE(match.run_until([&] { return tanks() == 2; }, 4000)) << tanks();
   match.tick(300);
   EXPECT_EQ(match->world.players[0].units_owned, 4);
+}
+
+// He finds each piece finished, which is no unit any more.
+TEST(Missions, ASecondBuilderDoesNotWaitWhereTheFirstHasBuiltTheWall) {
+  test::MatchSetup setup = test::flat_setup();
+  setup.features.push_back({.name = "Wall", .footprint_x = 2, .footprint_z = 2, .flags = feature_flag_blocking});
+  test::FixtureKind& wall = setup.kinds[test::type_factory];
+  wall.definition.unit_flags = unit_flag_available | unit_flag_is_feature;
+  wall.definition.footprint_x = wall.definition.footprint_z = 2;
+  wall.metadata.yard_map.assign(4, data::unit_definitions::yard_byte('o'));
+  wall.definition.corpse = 0;
+  Missions match(std::move(setup));
+  const u16 builders[] = {match.add(0, test::type_builder, 300, 300), match.add(0, test::type_builder, 300, 700)};
+  for (i32 x = 320; x < 500; x += 32) {
+    for (const u16 builder : builders) issue_mobile_build(*match, builder, test::type_factory, at(x, 250), true, 0);
+  }
+  const auto builds = [&](u16 builder) { return match.order_of(builder) == kinds::mobile_build; };
+  EXPECT_TRUE(match.run_until([&] { return std::ranges::none_of(builders, builds); }, 1500));
+  EXPECT_EQ(std::ranges::count(std::span(match->world.plots, 64 * 64), u16{0}, &MapPlot::feature), 6);
 }
 
 // A human may take his order back.

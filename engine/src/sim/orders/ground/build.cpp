@@ -1,6 +1,7 @@
 // Ground missions: building.
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "base/game-math.h"
 #include "base/look-up.h"
@@ -10,6 +11,7 @@
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/arms.h"
 #include "sim/match-runtime/combat/death.h"
+#include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/effects.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/pockets.h"
@@ -226,9 +228,22 @@ u32 TickHost::GroundMissions::help_with(UnitView& frame) {
   return step_restart;
 }
 
+namespace {
+
+// A finished wall is no unit any more, only the feature that it leaves.
+bool wall_stands(const Match& match, const RuntimeOrder& order) {
+  const std::span types(match.world.unit_defs, match.world.unit_def_count);
+  const zq::UnitDef* const type = base::find_at(types, static_cast<u16>(order.work_type));
+  if (!type || !(type->unit_flags & unit_flag_is_feature) || type->corpse == feature_word::none) return false;
+  return feature_word_under(match, order.position) == type->corpse;
+}
+
+}  // namespace
+
 u32 TickHost::GroundMissions::wait_for_site(i16 width, i16 depth) {
   i32& times_waited = runtime.work_progress;
   if (UnitView* const frame = begun_on_site()) return help_with(*frame);
+  if (wall_stands(host.match, runtime)) return step_done;  // another builder was quicker
   const auto& kickout = host.match.rules_view()->orders_build_site_kickout;
   const bool they_leave = kickout.kickout && clear_build_site(width, depth, runtime.position);
   if (times_waited == 0) {
