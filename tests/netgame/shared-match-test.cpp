@@ -257,6 +257,22 @@ TEST(SharedMatch, WhatAnAllyHasNoRoomForComesBackToThoseWhoGaveIt) {
   }
 }
 
+// Before a machine has loaded, it still speaks from the battle room.
+TEST(SharedMatch, WhoTurnsToWatchTooLateIsInTheMatch) {
+  LinkedMatches all{2};
+  net::NetMatch& host = all[0].net;
+  PlayerSetupInfo setup = all[1].game->world.setups[1];
+  setup.player_id = LinkedMatches::first_id + 1;
+  setup.options |= setup_option::watching;
+  host.phase = net::NetMatch::Phase::loading;
+  for (const u8 loaded : {0, 1}) {
+    host.seats[1].loading.ready = loaded;
+    net_match_receive(host, LinkedMatches::first_id + 1,
+                      encode(net::Setup{std::bit_cast<decltype(net::Setup::bytes)>(setup)}));
+    EXPECT_EQ((all[0].game->world.setups[1].options & setup_option::watching) != 0, loaded);
+  }
+}
+
 TEST(SharedMatch, ASilentMachineIsNamedAndGivenUpOnlyMuchLater) {
   LinkedMatches all{3};
   all.add(2, type_tank, 100, 100);

@@ -171,6 +171,8 @@ void meet(Loopback& both, const NetgameOptions& options) {
   }
   both.await([&] { return host.offers("START"); }, "the host cannot start");
   host.click("START");
+  // The guest changes his mind too late.
+  room::set_option(room::local_info(guest.screens.lobby), setup_option::watching, !options.loopback_watcher);
   both.await([&] { return loaded_net_match(host.play) && loaded_net_match(guest.play); }, "the match did not begin");
 }
 

@@ -63,12 +63,14 @@ std::optional<Verdict> apply_one_of(NetMatch& net, Sender sender, Bytes bytes) {
 }
 
 // The battle room's last words may still be under way when the match has begun.
-bool left_over(const NetMatch& net, u8 kind) {
+bool left_over(const NetMatch& net, Sender sender, u8 kind) {
   constexpr u8 first_recorder_kind = 246;
   const Kind known{kind};
   if (known == Kind::chat || known == Kind::recorder) return !net.match;
   if (known == Kind::setup || known == Kind::alliance || known == Kind::team) {
-    return net.phase == NetMatch::Phase::loading && !net.match;
+    // A setup from there may say that its player watches, which the host heard too late.
+    const bool from_room = known == Kind::setup && !net.seats[sender.machine].loading.ready;
+    return net.phase == NetMatch::Phase::loading && (!net.match || from_room);
   }
   return kind < static_cast<u8>(Kind::player_state) || kind >= first_recorder_kind;
 }
@@ -235,7 +237,7 @@ bool net_match_apply(NetMatch& net, u8 seat, Bytes record) {
   if (from.machine == no_machine || from.local || net.seats[from.machine].gone) return true;
   const Sender sender{from.machine};
   note_heard(net, sender);
-  if (left_over(net, record[0])) return true;
+  if (left_over(net, sender, record[0])) return true;
 
   const Verdict verdict = dispatch(net, sender, record);
   if (verdict.refusal) {

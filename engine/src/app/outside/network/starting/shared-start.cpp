@@ -88,6 +88,8 @@ SharedStart seat_by_slot_table(const NetworkPlay& play, const room::Lobby& lobby
     seat.link.machine_group = net_connection_machine_of(*play.connection, room::id_of(player));
     for (u8 j = 0; j < player_count; ++j) seat.allies[j] = own_seat[j] >= 0 && player.allies[own_seat[j]];
     start.setups[i] = room::player_info(lobby, player);
+    // Who changed his mind just as the host began is too late: the host has dealt the places.
+    room::set_option(start.setups[i], setup_option::watching, start.start_positions[i] < 0);
     std::ranges::fill(start.setups[i].password, '\0');
     if (seat.controller != controller::human) continue;
     start.local_seat = i;
