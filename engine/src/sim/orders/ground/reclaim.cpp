@@ -3,6 +3,7 @@
 #include <string_view>
 
 #include "base/ascii.h"
+#include "base/game-math.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
@@ -47,8 +48,11 @@ std::string_view unit_of_wreck(const FeatureDef& wreck) {
 
 u32 TickHost::GroundMissions::assist_on_patrol(i32 radius) {
   auto friends = repair_candidates(radius);
-  if (passes_by()) {  // it still helps those beside its way, without leaving that
-    std::erase_if(friends, [&](const UnitView* unit) { return !reaches(unit->legacy.x, unit->legacy.z, 0, 0); });
+  if (passes_by()) {  // it still helps those beside its way, without leaving that: not even to come a little nearer
+    std::erase_if(friends, [&](const UnitView* unit) {
+      const i32 x = slot.legacy.x - unit->legacy.x, z = slot.legacy.z - unit->legacy.z;
+      return base::game_math::distance(x >> 16, z >> 16) > static_cast<u32>(def().build_distance);
+    });
   }
   if (friends.empty()) return step_keep;
   UnitView& unit = *friends[host.random_bounded(static_cast<u32>(friends.size()))];
