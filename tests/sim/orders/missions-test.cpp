@@ -425,6 +425,25 @@ TEST(Missions, WrecksAreReclaimedOrRaisedAgain) {
   }));
 }
 
+TEST(Missions, BuildingsAreRaisedOnTheGroundOnWhichTheyStood) {
+  test::MatchSetup setup = test::flat_setup();
+  FeatureDef wreck;
+  std::strcpy(wreck.name, "FACTORY_DEAD");
+  wreck.footprint_x = wreck.footprint_z = 6;
+  wreck.flags = feature_flag_reclaimable | feature_flag_blocking;
+  setup.features = {wreck};
+  setup.kinds[test::type_factory].definition.corpse = 0;
+  setup.kinds[test::type_builder].definition.ability_flags |= unit_ability_resurrect;
+  Missions match(std::move(setup));
+  const u16 builder = match.add(0, test::type_builder, 200, 200), works = match.add(0, test::type_factory, 400, 400);
+  match.tick(10);
+  const FixedVec3 stood = match.unit(works).place(), ruin{stood.x, 0, stood.z};  // a click tells no height
+  kill_unit(*match, works, DeathKind::left_wreck);
+  issue_order(*match, builder, kinds::resurrect, false, 0, &ruin, 0, 0);
+  ASSERT_TRUE(match.run_until([&] { return match->world.players[0].units_owned == 2; }, 3000));
+  EXPECT_EQ(match.unit(match.newest(test::type_factory)).place(), stood);
+}
+
 TEST(Missions, ManyHitPointsMakeNoReclaimingLonger) {
   test::MatchSetup setup = test::flat_setup();
   setup.kinds[test::type_builder].definition.worker_time = 8739;

@@ -173,7 +173,9 @@ u32 TickHost::GroundMissions::raise_wreck(const ground::FeatureSite& site) {
   if (const auto* const record = record_at(plot)) {
     runtime.build_facing = build_facing_of_heading(match, static_cast<u16>(runtime.work_type), record->angles.heading);
   }
-  UnitView* const unit = construction().spawn_nanoframe();
+  ConstructionAdapter builder = construction();
+  builder.snap_build_height();
+  UnitView* const unit = builder.spawn_nanoframe();
   if (!unit) {
     host.play_sound(slot.unit, UnitAnnouncementCategory::cant, "Unable to create any more units");
     sleep(300);
