@@ -4,7 +4,9 @@
 #include "sim/match-runtime/combat/damage.h"
 #include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
+#include "sim/rules/features/feature-runtime.h"
 #include "sim/rules/health/unit-health.h"
 
 namespace zq::test {
@@ -54,6 +56,23 @@ TEST(Death, LeavesWhatItsCauseLeaves) {
     kill_unit(*match, unit, c.kind);
     EXPECT_EQ(obituary.deaths.size(), 1u) << c.what;
   }
+}
+
+TEST(Death, WrecksOfAircraftFallToTheGround) {
+  MatchSetup setup = flat_setup();
+  setup.features = {{.name = "Wreck", .footprint_x = 2, .footprint_z = 2}};
+  setup.kinds[type_aircraft].definition.corpse = 0;
+  MatchFixture match(std::move(setup));
+  const u16 plane = match.add(0, type_aircraft, 400, 400);
+  match.tick(10);
+  const FixedVec3 there{800 << 16, 0, 400 << 16};
+  issue_ground_move(*match, plane, there, false);
+  ASSERT_TRUE(match.run_until([&] { return match.unit(plane).y > 60 << 16; }, 200));
+  kill_unit(*match, plane, DeathKind::left_wreck);
+  const auto& wreck = match->world.feature_records[0];
+  EXPECT_GT(wreck.position.y, 60 << 16);
+  match.tick(60);
+  EXPECT_EQ(wreck.position.y, 20 << 16);
 }
 
 TEST(Death, WhoReclaimsAFrameGetsWhatWentIntoIt) {

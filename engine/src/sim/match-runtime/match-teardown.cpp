@@ -291,14 +291,17 @@ void spawn_corpse(Match& match, unit_spawn::Slot& slot, u8 level, bool smoke) {
   if (placed && ground <= static_cast<u8>(match.world.sea_level)) {
     smoke = false;
     if (!(def->unit_flags & unit_flag_is_feature)) placed->velocity.y = sinking_speed;  // walls stay afloat
+  } else if (placed && !unit.on_ground()) {
+    placed->velocity.y = sinking_speed;  // gravity does the rest
   }
   if (match.world.plots[plot].feature == feature) {
     match.scenery->wrecks.push_back(
         {feature, position, static_cast<u16>(unit.pitch), unit.heading, static_cast<u16>(unit.roll), column, row});
   }
   if (smoke) {
-    effect_particles::spawn_smoke_column(*match.scenery->effects, match.world, effect_host(match), position,
-                                         smoke_interval, smoke_ticks, smoke_layer);
+    const FixedVec3 lies{position.x, unit.on_ground() ? position.y : ground * 65536, position.z};
+    effect_particles::spawn_smoke_column(*match.scenery->effects, match.world, effect_host(match), lies, smoke_interval,
+                                         smoke_ticks, smoke_layer);
   }
 }
 
