@@ -1,4 +1,4 @@
-// Own units make way for what their player wants to build.
+// Units make way for what their player, or a friend of his, wants to build.
 #include "sim/match-runtime/orders/kickout.h"
 
 #include <gtest/gtest.h>
@@ -98,9 +98,23 @@ TEST_F(Kickouts, WhoIsStunnedIsAskedToLeaveWhenHeCan) {
   EXPECT_EQ(queue(), "Paralyze ");
 }
 
-TEST_F(Kickouts, NobodyLeavesForABuilderOfSomebodyElse) {
-  clear_site_for(match->add(1, test::type_builder, 600, 400));
+// And they only if they need not hold their position.
+TEST_F(Kickouts, ForABuilderOfSomebodyElseOnlyHisFriendsLeave) {
+  const u16 builder = match->add(1, test::type_builder, 600, 400);
+  u32& state = (*match)->state.units[busy].state_flags;
+  ASSERT_EQ(match->unit(busy).move_order(), standing_order::hold_position);
+  const u32 free_to_leave = state | standing_order::maneuver << unit_state::move_order_shift;
+
+  state = free_to_leave;
+  clear_site_for(builder);
   EXPECT_EQ(queue(), "");
+  configure_player_alliances(**match, 0, {1, 1});
+  state &= ~unit_state::standing_orders;
+  clear_site_for(builder);
+  EXPECT_EQ(queue(), "");
+  state = free_to_leave;
+  clear_site_for(builder);
+  EXPECT_EQ(queue(), "Move_Ground ");
 }
 
 }  // namespace zq::sim::match_runtime

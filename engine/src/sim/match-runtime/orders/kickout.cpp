@@ -1,4 +1,4 @@
-// Kickout: a builder orders the player's own units off the site that it wants to build on.
+// Kickout: a builder orders the player's units off the site that it wants to build on, be it his own or a friend's.
 #include "sim/match-runtime/orders/kickout.h"
 
 #include <algorithm>
@@ -256,13 +256,18 @@ bool TickHost::GroundMissions::clear_build_site(i16 width, i16 depth, const Fixe
       if (occupants.size() < most_occupants) occupants.insert(place, unit);
     }
   }
+  // Whom the player has told to hold his position, only he himself sends away.
+  const auto obeys = [&](const zq::Unit& unit) {
+    const u8 player = unit.player_id, builder = slot.legacy.player_id;
+    if (player != host.match.world.local_player) return false;
+    const bool stays = unit.move_order() == standing_order::hold_position;
+    return player == builder || (!stays && match_runtime::allied(host.match, player, builder));
+  };
   const Spot centre{site.x >> 16, site.z >> 16};
   std::vector<Spot> taken;
   for (const u16 index : occupants) {
     Slot& unit = host.match.slots[index];
-    const bool own =
-        unit.legacy.owner_ref == slot.legacy.owner_ref && unit.legacy.owner_ref == host.match.world.local_player + 1u;
-    if (!own || !host.match.movement->ground_runtimes.at(index)) continue;
+    if (!obeys(unit.legacy) || !host.match.movement->ground_runtimes.at(index)) continue;
     Kickout kickout(host, unit);
     if (!kickout.must_leave(centre, width, depth)) continue;
     if (const auto spot = kickout.find_spot(centre, width * 24, taken)) {
