@@ -220,11 +220,23 @@ TEST_F(Battle, PeaceEndsAttacksThatNobodyHasOrdered) {
 }
 
 TEST_F(Battle, BombersObeyAlsoWithTheirSpecialWeapon) {
-  MatchFixture plateau{small_game().setup("embar plateau")};
-  const u16 bomber = plateau.add(0, type("FXABOMB"), 900, 900), own = plateau.add(0, type("FXCLAB"), 1050, 900);
-  const i16 whole_health = plateau.unit(own).health;
-  issue_attack_special(*plateau, bomber, plateau.unit(own).place(), false, own);
-  EXPECT_TRUE(plateau.run_until([&] { return plateau.unit(own).health < whole_health; }, 1800));
+  std::vector<FixedVec3> places;
+  for (const bool special : {false, true}) {
+    MatchSetup setup = small_game().setup("embar plateau");
+    setup.kinds[type("FXABOMB")].definition.turn_rate /= 2;  // it would fly out farther after missed runs
+    MatchFixture plateau{setup};
+    const u16 bomber = plateau.add(0, type("FXABOMB"), 900, 900), own = plateau.add(0, type("FXCLAB"), 1050, 900);
+    const i16 hard = plateau.unit(own).health = 30'000;
+    if (special) {
+      issue_attack_special(*plateau, bomber, plateau.unit(own).place(), false, own);
+    } else {
+      issue_attack_command(*plateau, bomber, own, false);
+    }
+    plateau.tick(40 * ticks_a_second);
+    EXPECT_LT(plateau.unit(own).health, hard);
+    places.push_back(plateau.unit(bomber).place());
+  }
+  EXPECT_EQ(places[0], places[1]);
 }
 
 }  // namespace zq::test

@@ -45,7 +45,8 @@ u32 TickHost::GroundMissions::attack_special() {
   order.queue_flags = bits.queue;
   runtime.order_flags = static_cast<u8>((runtime.order_flags & own) | (bits.order & ~own));
   order.class_flags = bits.kind_class;
-  runtime.work_counter = runtime.parameter = special;
+  runtime.parameter = special;
+  runtime.work_counter = can_fly() ? 0 : special;  // aircraft choose no weapon, and count their runs there
   return step_keep;
 }
 
