@@ -7,6 +7,7 @@
 #include "assets/store/asset-store.h"
 #include "support/command.h"
 #include "support/folder-tree.h"
+#include "support/hand.h"
 #include "support/programs/control-client.h"
 #include "support/programs/controlled-game.h"
 #include "support/virtual-display.h"
@@ -203,6 +204,32 @@ TEST(ControlledGame, ShowsTheWorkbenchItsCameraSelectionAndFrames) {
   EXPECT_LE(number_at(sample, "measures.tick.least_ms"), number_at(sample, "measures.tick.mean_ms"));
   EXPECT_GE(integer_at(sample, "units_drawn"), 1);
   EXPECT_EQ(client.carry_out("session.continue").code, "unsupported_mode");
+  bot.command("instance.quit");
+  expect_clean_end(game);
+}
+
+// A Turkish keyboard writes the plus on no key of its own, and has the minus where the English plus is.
+TEST(ControlledGame, IsSpedUpAndSlowedDownWithKeyboardsOfManyCountries) {
+  const VirtualDisplay display{1024, 768};
+  if (display.name().empty()) GTEST_SKIP() << "needs Xvfb";
+  ControlledGame game{{"--workbench"}, {"DISPLAY=" + display.name()}};
+  Bot bot{game};
+  bot.command("session.start_skirmish", small_duel);
+  const auto speed = [&] { return integer_at(bot.state(), "current_speed"); };
+  for (const auto& [country, faster] :
+       {std::pair{"us", "equal"}, {"se", "plus"}, {"be", "equal"}, {"tr", "asterisk"}}) {
+    ASSERT_TRUE(run(filled("setxkbmap -display % %", display.name(), country)));
+    Hand hand{display.name()};
+    hand.await("Brunmark");
+    const auto change = [&](const char* key) {
+      const i64 before = speed();
+      hand.key(key);
+      hand.until([&] { return speed() != before; });
+      return speed() - before;
+    };
+    EXPECT_EQ(change(faster), 1) << country;
+    EXPECT_EQ(change("minus"), -1) << country;
+  }
   bot.command("instance.quit");
   expect_clean_end(game);
 }
