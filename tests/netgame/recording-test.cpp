@@ -68,6 +68,14 @@ struct RecordedBattle {
   }
 };
 
+RecordingHeader header_of_one_player() {
+  RecordingHeader header;
+  header.unit_limit = 100;
+  header.seats[0].active = 1;
+  header.setups[0].state = controller::human;
+  return header;
+}
+
 struct Replayed {
   std::string error;
   std::unique_ptr<DemoSession> session;
@@ -145,11 +153,7 @@ TEST(Recording, CutOrChangedItIsNeverClean) {
 
 TEST(Recording, PlaysOlderOnesThatDontTellWhereAUnitWasSetDown) {
   TemporaryFolder folder;
-  RecordingHeader header;
-  header.unit_limit = 100;
-  header.seats[0].active = 1;
-  header.setups[0].state = controller::human;
-  RecordingWriter writer{folder / "a.bmd", header};
+  RecordingWriter writer{folder / "a.bmd", header_of_one_player()};
   writer.add(1, 0, Bytes{static_cast<u8>(net::Kind::carry_link), 5, 0, 1, 0, 0, 0, 255, 1});
   writer.finish(1);
   const Replayed replay{bytes_in(folder / "a.bmd")};
@@ -158,10 +162,7 @@ TEST(Recording, PlaysOlderOnesThatDontTellWhereAUnitWasSetDown) {
 
 TEST(Recording, PlaysOlderOnesThatNumberWeapons) {
   TemporaryFolder folder;
-  RecordingHeader header;
-  header.unit_limit = 100;
-  header.seats[0].active = 1;
-  header.setups[0].state = controller::human;
+  RecordingHeader header = header_of_one_player();
   std::set<u64> digests;
   for (const bool named : {true, false}) {
     header.weapons_named = named;
@@ -179,11 +180,9 @@ TEST(Recording, PlaysOlderOnesThatNumberWeapons) {
 
 TEST(Recording, MissingStatesSpoilItsPace) {
   TemporaryFolder folder;
-  RecordingHeader header;
+  RecordingHeader header = header_of_one_player();
   header.spacing = 15;
   header.unit_limit = 6553;  // the most that a mod may allow
-  header.seats[0].active = 1;
-  header.setups[0].state = controller::human;
   for (const i32 second : {30, 31, 700}) {
     RecordingWriter writer{folder / "a.bmd", header};
     for (const i32 tick : {15, second}) writer.add(tick, 0, net::encode(net::PlayerState{.tick = tick}));

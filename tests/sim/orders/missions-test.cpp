@@ -427,11 +427,10 @@ TEST(Missions, WrecksAreReclaimedOrRaisedAgain) {
 
 TEST(Missions, BuildingsAreRaisedOnTheGroundOnWhichTheyStood) {
   test::MatchSetup setup = test::flat_setup();
-  FeatureDef wreck;
-  std::strcpy(wreck.name, "FACTORY_DEAD");
-  wreck.footprint_x = wreck.footprint_z = 6;
-  wreck.flags = feature_flag_reclaimable | feature_flag_blocking;
-  setup.features = {wreck};
+  setup.features = {{.name = "FACTORY_DEAD",
+                     .footprint_x = 6,
+                     .footprint_z = 6,
+                     .flags = feature_flag_reclaimable | feature_flag_blocking}};
   setup.kinds[test::type_factory].definition.corpse = 0;
   setup.kinds[test::type_builder].definition.ability_flags |= unit_ability_resurrect;
   Missions match(std::move(setup));
