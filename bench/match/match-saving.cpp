@@ -1,4 +1,4 @@
-// Saving a match of many units: what the players wait for, and what goes on behind the running match.
+// Saving a match of many units, for which the match stands still.
 #include <benchmark/benchmark.h>
 
 #include "data/persist/bank-image.h"
@@ -31,7 +31,7 @@ std::unique_ptr<MatchFixture> many_units(u32 units) {
   return match;
 }
 
-void match_stands_still(benchmark::State& state) {
+void copying_the_match(benchmark::State& state) {
   const auto match = many_units(static_cast<u32>(state.range(0)));
   for (auto _ : state) {
     auto bank = std::make_unique<persist::Bank>();
@@ -41,7 +41,7 @@ void match_stands_still(benchmark::State& state) {
     state.ResumeTiming();
   }
 }
-BENCHMARK(match_stands_still)->Arg(1000)->Arg(15000)->Unit(benchmark::kMillisecond);
+BENCHMARK(copying_the_match)->Arg(1000)->Arg(15000)->Unit(benchmark::kMillisecond);
 
 void checking_and_packing(benchmark::State& state) {
   const auto match = many_units(static_cast<u32>(state.range(0)));

@@ -235,18 +235,6 @@ TEST_F(ControlSession, GoesThroughACampaign) {
             "There is no finished campaign mission to save");
 }
 
-// Else the program would ask for it when the next skirmish is left.
-TEST_F(ControlSession, WhoLeavesACampaignLeavesItsVictory) {
-  for (const auto& [method, params] : {std::pair{"session.return", "{}"}, {"session.start_skirmish", plateau_duel}}) {
-    ASSERT_EQ(code("session.start_mission", R"({"campaign":"Arm Basics","mission":3,"difficulty":0})"), "");
-    finish(1);
-    ASSERT_EQ(code("session.continue"), "");
-    ASSERT_TRUE(campaign_state(*runtime).unsaved_victory);
-    ASSERT_EQ(code(method, params), "");
-    EXPECT_FALSE(campaign_state(*runtime).unsaved_victory) << method;
-  }
-}
-
 TEST_F(ControlSession, QuitsOnceItsReceiptIsRead) {
   start();
   const Node waiting = client->ask("commands.submit");

@@ -204,56 +204,6 @@ TEST_F(PauseMenu, AMissionIsReadAgainAndRestarted) {
   EXPECT_EQ(world().game_tick, 0);
 }
 
-TEST_F(PauseMenu, AVictoryOfTheMissionBeforeIsNotLostWithoutAWord) {
-  constexpr const char *plain = "Surrender this battle and return to main menu?",
-                       *warning = "Surrender without saving your last victory?";
-  start_mission();
-  campaign_state(*runtime).unsaved_victory = true;
-  tap(SDLK_F2);
-  press({"EXIT", "MAINMENU"});
-  EXPECT_EQ(panel_text("TITLE"), warning);
-  tap(SDLK_N);
-  EXPECT_EQ(focused(), "SAVEGAME");
-  tap(SDLK_F2);
-  ASSERT_TRUE(request_match_close(*runtime));
-  EXPECT_EQ(panel_text("TITLE"), warning);
-  tap(SDLK_N);
-  EXPECT_EQ(focused(), "SAVEGAME");
-
-  ASSERT_TRUE(save_match_game(*runtime, folder / "second.sav", "second", 1));
-  resume_match_pause(*runtime);
-  ticks(200);
-  tap(SDLK_F2);
-  press({"EXIT", "MAINMENU"});
-  EXPECT_EQ(panel_text("TITLE"), plain);
-  campaign_state(*runtime).unsaved_victory = true;
-  tap(SDLK_Y);
-  EXPECT_FALSE(campaign_state(*runtime).unsaved_victory) << "the next campaign has nothing to lose";
-}
-
-TEST_F(PauseMenu, WhoHasJustSavedLeavesWithoutAQuestion) {
-  const struct {
-    i32 ticks_since;
-    bool fails;
-    Screen leads_to;
-  } cases[] = {{0, false, Screen::main_menu},
-               {60, false, Screen::main_menu},
-               {200, false, Screen::match},
-               {0, true, Screen::match}};
-  for (const auto& c : cases) {
-    SCOPED_TRACE(testing::Message() << c.ticks_since << " ticks later, fails: " << c.fails);
-    start_mission();
-    const auto path = c.fails ? folder / "saved.sav" / "below-a-file.sav" : folder / "saved.sav";
-    EXPECT_NE(save_match_game(*runtime, path, "saved", 1), c.fails);
-    ticks(c.ticks_since);
-    tap(SDLK_F2);
-    press({"EXIT", "MAINMENU"});
-    EXPECT_EQ(runtime->state.screen, c.leads_to);
-    if (runtime->match) leave_match(*runtime);
-    load(*runtime, Screen::main_menu);
-  }
-}
-
 TEST_F(PauseMenu, APanelThatTheGameLacksIsToldAndChangesNothing) {
   tap(SDLK_F2);
   press({"EXIT"});

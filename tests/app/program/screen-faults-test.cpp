@@ -52,11 +52,8 @@ TEST_F(ScreenFaults, AfterAMatchWhoseEndCannotBeShownComesTheMainMenu) {
   std::ofstream{folder / "mod/bitmaps/outcome0.pcx"} << "no picture";
   assets.prepend_loose_overlay(folder / "mod", pictures);
   EXPECT_THROW(keep_finished_match(*runtime), std::runtime_error);
-  campaign_state(*runtime).unsaved_victory = true;
   EXPECT_TRUE(leave_faulty_screen(*runtime, trail, "it is damaged"));
   EXPECT_EQ(runtime->state.screen, Screen::main_menu);
-  tick_screen_packages(*runtime);
-  EXPECT_FALSE(campaign_state(*runtime).unsaved_victory) << "who loads a game there would be asked for it";
 }
 
 TEST_F(ScreenFaults, AMatchGoesOnWithoutTheMenuThatFailed) {

@@ -963,18 +963,6 @@ TEST_F(Menus, AWonMissionLeadsToTheNext) {
   ASSERT_EQ(runtime->endgame.make().step, EndgameStep::panel);
   EXPECT_EQ(session().state.mission_results[0], 'W');
   EXPECT_EQ(runtime->endgame.make().missions[0], "\xFE 1: Erstes Licht");
-  // A pad's A presses the button in the frame; Enter would begin the next mission from there, too.
-  FrontendView& view = frontend_view(*runtime);
-  const auto& layout = view.resources.layout;
-  view.focus_index = static_cast<i32>(
-      std::ranges::find(layout, "MainMenu", [](const auto& gadget) { return gadget.common.name; }) - layout.begin());
-  pad_access::act_press(*runtime, pad_controls::PadButton::south, pad_controls::Action::menu_confirm);
-  EXPECT_EQ(screen(), Screen::campaign_end) << "the victory isn't saved";
-  key(SDLK_RETURN);  // No
-  EXPECT_TRUE(request_campaign_close(*runtime));
-  EXPECT_TRUE(request_campaign_close(*runtime)) << "one question is enough";
-  key(SDLK_RETURN);
-  EXPECT_FALSE(ui::frontend_dialogs::dialog_top());
   click("Start");
   ASSERT_EQ(screen(), Screen::briefing);
   EXPECT_EQ(campaign_state(*runtime).selected_mission, 1u);
@@ -992,8 +980,6 @@ TEST_F(Menus, AWonMissionLeadsToTheNext) {
   EXPECT_EQ(session().state.mission_results[1], 'L');
   EXPECT_EQ(campaign_state(*runtime).selected_mission, 1u) << "once more";
   click("MainMenu");
-  EXPECT_EQ(screen(), Screen::campaign_end) << "the first victory still isn't saved";
-  ui::frontend_dialogs::answer_dialog(screen_context(*runtime), *ui::frontend_dialogs::dialog_top(), "CHOICE1");
   EXPECT_EQ(screen(), Screen::main_menu);
 }
 
@@ -1012,21 +998,6 @@ TEST_F(Menus, AVictoryCanBeSavedWhenTheNextMissionCannotStart) {
   ASSERT_EQ(screen(), Screen::campaign_end);
   click("SaveGame");
   EXPECT_TRUE(save_dialog_open(*runtime));
-}
-
-TEST_F(Menus, WhoClosesTheWindowWhileTheNextMissionLoadsIsAskedFirst) {
-  const test::HiddenWindow window{640, 480};
-  start(window.window, window.renderer);
-  for (const char* button : {"SINGLE", "AnyMsn", "Start"}) click(button);
-  campaign_state(*runtime).unsaved_victory = true;
-  SDL_Event close{};
-  close.type = SDL_EVENT_QUIT;
-  SDL_PushEvent(&close);
-  click("Start");
-  EXPECT_EQ(screen(), Screen::match);
-  run_frame(*runtime, running);
-  EXPECT_TRUE(running && match_question_open(*runtime));
-  runtime.reset();
 }
 
 TEST_F(Menus, WhoClosesTheWindowFindsTheSkirmishThatHeWasSettingUp) {

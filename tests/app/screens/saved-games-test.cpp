@@ -3,7 +3,6 @@
 #include <gmock/gmock.h>
 
 #include <fstream>
-#include <future>
 #include <set>
 
 #include "../quiet-program.h"
@@ -12,7 +11,6 @@
 #include "app/core/options/options.h"
 #include "app/core/services/offline-services.h"
 #include "app/files/user-folder/player-folder.h"
-#include "app/match/hud/match-messages.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/camera/match-camera.h"
@@ -37,7 +35,6 @@
 #include "checks/synthetic-clicks.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/sight/match-knowledge.h"
-#include "support/clipboard.h"
 #include "ui/dialogs/dialog-composition.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-panel.h"
@@ -95,15 +92,6 @@ struct SavedGames : testing::Test, QuietProgram {
     event.text.text = letters;
     dispatch_event(*runtime, event, running);
   }
-  void mark_all() { press_with_control(SDLK_A); }
-  void press_with_control(SDL_Keycode key) {
-    bool running = true;
-    SDL_Event event{};
-    event.type = SDL_EVENT_KEY_DOWN;
-    event.key.key = key;
-    event.key.mod = SDL_KMOD_LCTRL;
-    dispatch_event(*runtime, event, running);
-  }
   void choose(i32 row) {  // of the list
     draw();
     auto& panel = ui::frontend_dialogs::dialog_top()->live->panel;
@@ -119,10 +107,7 @@ struct SavedGames : testing::Test, QuietProgram {
     send_check_pointer(*runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, at, SDL_BUTTON_LEFT, 2);
     send_check_pointer(*runtime, SDL_EVENT_MOUSE_BUTTON_UP, at, SDL_BUTTON_LEFT, 2);
   }
-  std::size_t saved() {
-    await_saving(runtime->save_load.get());
-    return ui::frontend::savegame_build_list(save_roots(*runtime)).size();
-  }
+  std::size_t saved() { return ui::frontend::savegame_build_list(save_roots(*runtime)).size(); }
 };
 
 struct SavedGamesOfTheFjord : SavedGames {
@@ -139,11 +124,13 @@ TEST_F(SavedGames, AMissionGoesOnWhereItWasSaved) {
   show_match_pause_menu(*runtime);
   press("SAVEGAME");
   draw();
-  EXPECT_EQ(text("GAMENAME"), "The Quiet Mill, 0 min");
+  for (const char* refused : {"", "Hill/5", ".."}) {
+    while (!text("GAMENAME").empty()) press_check_key(*runtime, SDLK_BACKSPACE);
+    type(refused);
+    press("LOAD");
+    EXPECT_EQ(saved(), 0u) << refused;
+  }
   while (!text("GAMENAME").empty()) press_check_key(*runtime, SDLK_BACKSPACE);
-  press("LOAD");
-  press("OK");  // of the message that it needs a name
-  EXPECT_EQ(saved(), 0u);
   type("Hill 5");
   press("LOAD");
   EXPECT_EQ(saved(), 1u) << runtime->state.status_text;
@@ -169,29 +156,6 @@ TEST_F(SavedGames, BringTheirZoomOnlyToWhoCanChangeIt) {
     runtime->settings.make().settings.wheel_zoom = wheel_zoom;
     ASSERT_TRUE(load_saved_game(*runtime, file)) << runtime->state.status_text;
     EXPECT_EQ(match_camera(*runtime).zoom, wheel_zoom ? 0.5f : 1);
-  }
-}
-
-TEST_F(SavedGames, TheNameIsReplacedWhileItIsMarked) {
-  start(1);
-  open_save_dialog(*runtime);
-  const auto backspace = [&] { press_check_key(*runtime, SDLK_BACKSPACE); };
-  const struct {
-    std::function<void()> act;
-    const char* name;
-  } cases[] = {{[&] { type("H"), type("i"); }, "Hi"},
-               {[&] { backspace(); }, ""},
-               {[&] { press_check_key(*runtime, SDLK_END), backspace(); }, "The Quiet Mill, 0 mi"},
-               {[&] { type("Hill"), mark_all(), backspace(), type("5"); }, "5"},
-               {[&] { type("Hill"), mark_all(), type("5"), type("6"); }, "56"},
-               {[&] { mark_all(), press_panel_gadget(*runtime, "GAMENAME"), type("s"); }, "The Quiet Mill, 0 mins"},
-               {[&] { press_with_control(SDLK_V), type("!"); }, "M\xFChle!"}};
-  const test::Clipboard clipboard{"M\xC3\xBChle\nand more"};
-  for (const auto& [act, name] : cases) {
-    choose(0);
-    ui::gui_input::focus_gadget_by_name(ui::frontend_dialogs::dialog_top()->live->panel, "GAMENAME");
-    act();
-    EXPECT_EQ(text("GAMENAME"), name);
   }
 }
 
@@ -234,7 +198,7 @@ TEST_F(SavedGamesOfTheFjord, ALoadedSkirmishIsPlayedTickForTickAsTheSavedOneWas)
   std::vector<decltype(play(0))> played;
   for (int i = 0; i < saves; ++i) {
     play(ticks_between);
-    ASSERT_TRUE(begin_saving_match(*runtime, folder / std::to_string(i), "", 1)) << runtime->state.status_text;
+    ASSERT_TRUE(save_match_game(*runtime, folder / std::to_string(i), "", 1)) << runtime->state.status_text;
     played.push_back(play(ticks_compared));
   }
   for (int i = 0; i < saves; ++i) {
@@ -252,8 +216,6 @@ TEST_F(SavedGames, TheWayThroughACampaignIsKept) {
   EXPECT_EQ(next, 1u);
   open_save_dialog(*runtime);
   draw();
-  EXPECT_EQ(text("GAMENAME"), "The Quiet Mill");
-  EXPECT_EQ(text("TIME"), "Not begun") << "the time of the mission before says nothing";
   type("half way");
   const auto saves = save_roots(*runtime).saves;
   create_directories(saves.parent_path().parent_path());
@@ -275,9 +237,7 @@ TEST_F(SavedGames, TheWayThroughACampaignIsKept) {
   press("OK");
   remove(saves);
   press("LOAD");
-  EXPECT_EQ(message(), "half way is saved");
-  press("OK");
-  EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 0u);
+  EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 0u) << message();
 
   release_endgame(*runtime);
   campaign().selected_mission = 0;
@@ -286,10 +246,7 @@ TEST_F(SavedGames, TheWayThroughACampaignIsKept) {
   open_load_dialog(*runtime);
   press("CANCEL");
   open_load_dialog(*runtime);
-  campaign().unsaved_victory = true;
   press("LOAD");
-  EXPECT_EQ(message(), "Leave without saving your victory?");
-  press("CHOICE1");
   EXPECT_EQ(runtime->state.screen, Screen::briefing) << runtime->state.status_text;
   EXPECT_EQ(campaign().selected_mission, next);
   EXPECT_EQ(frontend_session(*runtime).state.mission_results[0], 'W');
@@ -299,7 +256,8 @@ TEST_F(SavedGames, TellWhatTheyAre) {
   open_load_dialog(*runtime);
   EXPECT_EQ(ui::frontend_dialogs::dialog_kind(), ui::frontend_dialogs::DialogKind::message_box) << "there are none";
   press("OK");
-  EXPECT_FALSE(ui::frontend_dialogs::dialog_top()) << "nothing else is to be closed";
+  EXPECT_TRUE(load_dialog_open(*runtime));
+  press("CANCEL");
   start(0);
   for (const char* name : {"first", "second"}) {
     const auto path = save_roots(*runtime).saves / (std::string{name} + ".SAV");
@@ -311,15 +269,11 @@ TEST_F(SavedGames, TellWhatTheyAre) {
   EXPECT_EQ(text("GAMETYPE"), "Single");
   EXPECT_EQ(text("TIME"), "00:00:00");
   EXPECT_EQ(text("CAMPAIGN"), "Coalition Campaign");
-  press("DELETE");
-  EXPECT_EQ(saved(), 2u) << "the new one can't be deleted";
-  choose(1);
-  press("DELETE");
-  EXPECT_EQ(saved(), 1u);
-  EXPECT_EQ(text("GAMENAME"), "first");
-  press("DELETE");
+  for (const char* left : {"second", "first", ""}) {
+    EXPECT_EQ(text("GAMENAME"), left);
+    if (*left) press("DELETE");
+  }
   EXPECT_EQ(saved(), 0u);
-  EXPECT_EQ(text("GAMENAME"), "First Light, 0 min");
 }
 
 TEST_F(SavedGames, AreThereWhateverRulesThePlayerChanges) {
@@ -340,22 +294,6 @@ TEST_F(SavedGames, AreThereWhateverRulesThePlayerChanges) {
   EXPECT_EQ(saved(), 2u);
 }
 
-TEST_F(SavedGames, AreNotDeletedUnseen) {
-  start(0);
-  const auto saves = save_roots(*runtime).saves;
-  for (int i = 0; i < 20; ++i) ASSERT_TRUE(save_match_game(*runtime, saves / (std::to_string(i) + ".SAV"), "one", 1));
-  open_save_dialog(*runtime);
-  choose(1);
-  auto* games =
-      ui::gui_layout::find_gadget_record(ui::frontend_dialogs::dialog_top()->live->panel.owner->records, "GAMES");
-  ASSERT_GT(games->list.last_top, 0);
-  games->list.top_line = games->list.last_top;
-  press("DELETE");
-  EXPECT_EQ(saved(), 20u) << "it asks first";
-  press("CHOICE1");
-  EXPECT_EQ(saved(), 19u);
-}
-
 TEST_F(SavedGames, DeletingOneWithADotInItsNameSparesTheOthers) {
   start(0);
   const auto saves = save_roots(*runtime).saves;
@@ -363,7 +301,6 @@ TEST_F(SavedGames, DeletingOneWithADotInItsNameSparesTheOthers) {
   last_write_time(saves / "hill.SAV", std::filesystem::last_write_time(saves / "hill.SAV") - std::chrono::hours{1});
   ASSERT_TRUE(save_match_game(*runtime, saves / "hill.2.SAV", "hill.2.late", 1));
   open_save_dialog(*runtime);
-  choose(1);
   press("DELETE");
   EXPECT_TRUE(exists(saves / "hill.SAV"));
   EXPECT_FALSE(exists(saves / "hill.2.SAV"));
@@ -410,48 +347,32 @@ TEST_F(SavedGames, TheChosenOneIsReplacedOfTwoWithOneTitle) {
     press("LOAD");
     EXPECT_EQ(message(), "Replace Hill 1.5?");
     press("CHOICE1");
-    await_saving(runtime->save_load.get());
   };
   last_write_time(saves / "Hill 1 (2).SAV", long_ago);
   const auto written = last_write_time(saves / "Hill 1.SAV");
-  replace(2);
+  replace(1);
   EXPECT_EQ(last_write_time(saves / "Hill 1.SAV"), written);
   EXPECT_GT(last_write_time(saves / "Hill 1 (2).SAV"), long_ago);
 
   remove(saves / "Hill 1.SAV");
-  replace(1);
+  replace(0);
   EXPECT_EQ(saved(), 1u) << "there is no second one again";
 }
 
-TEST_F(SavedGames, ANewNameIsOfferedAndWhoPlaysWithAPadComesBackToIt) {
+TEST_F(SavedGames, WhoHasNoKeyboardCanSaveAgainAndAgain) {
   start(0);
   show_match_pause_menu(*runtime);
+  pad_state(*runtime).forced_used = true;
   for (const char* name : {"First Light, 0 min", "First Light, 0 min (2)"}) {
     open_save_dialog(*runtime);
     draw();
     EXPECT_EQ(text("GAMENAME"), name);
-    press("LOAD");
+    press_check_key(*runtime, SDLK_RETURN);
     EXPECT_FALSE(save_dialog_open(*runtime)) << name;
   }
-  EXPECT_EQ(find_saved_games(*runtime).size(), 2u);
-
-  pad_state(*runtime).forced_used = true;
   open_save_dialog(*runtime);
-  draw();
-  const auto go = [&](std::initializer_list<SDL_Keycode> keys) {
-    for (const SDL_Keycode key : keys) press_check_key(*runtime, key);
-    return text("GAMENAME");
-  };
-  EXPECT_EQ(go({SDLK_UP, SDLK_UP}), "First Light, 0 min (3)") << "in the list, on the row for a new game";
-  EXPECT_EQ(go({SDLK_DOWN}), "First Light, 0 min (2)");
-  EXPECT_EQ(go({SDLK_UP}), "First Light, 0 min (3)");
-  EXPECT_EQ(go({SDLK_DOWN, SDLK_DOWN}), "First Light, 0 min");
-  press_check_key(*runtime, SDLK_RETURN);
-  EXPECT_EQ(ui::frontend_dialogs::dialog_kind(), ui::frontend_dialogs::DialogKind::question) << "an older game";
-  press_check_key(*runtime, SDLK_RETURN);
-  EXPECT_TRUE(save_dialog_open(*runtime)) << "the question stands on No";
-  press("CANCEL");
-  EXPECT_EQ(find_saved_games(*runtime).size(), 2u);
+  press("DELETE");
+  EXPECT_EQ(saved(), 2u) << "the new one can't be deleted";
 }
 
 TEST_F(SavedGames, APanelWithoutAListSaysThatThereIsNothing) {
@@ -504,7 +425,6 @@ TEST_F(SavedGames, ADoubleClickDeletesOneGame) {
   }
   show_match_pause_menu(*runtime);
   open_save_dialog(*runtime);
-  choose(1);
   const Rect32 button = panel_gadget_rect(*runtime, "DELETE");
   const MapPoint at{button.left + 5, button.top + 5};
   click_check_point(*runtime, at);
@@ -526,7 +446,7 @@ TEST_F(SavedGames, NoKeyAndNoClickOnTheListTouchesASavedGame) {
   const auto written = last_write_time(saves / "one.SAV");
   show_match_pause_menu(*runtime);
   open_save_dialog(*runtime);
-  double_click_row(1);
+  double_click_row(0);
   EXPECT_EQ(text("GAMENAME"), "two");
   for (const char* letter : {" ", "d", "d", "s", "l", "c", "x"}) {
     press_check_key(*runtime, static_cast<u32>(*letter));
@@ -535,7 +455,7 @@ TEST_F(SavedGames, NoKeyAndNoClickOnTheListTouchesASavedGame) {
   press_check_key(*runtime, SDLK_BACKSPACE);
   type("\t\xC3\xA4");
   ASSERT_TRUE(save_dialog_open(*runtime));
-  EXPECT_EQ(text("GAMENAME"), " ddslc\xE4") << "in place of the name that the list offered";
+  EXPECT_EQ(text("GAMENAME"), "two ddslc");
   for (const char* file : {"one.SAV", "two.SAV"}) EXPECT_EQ(last_write_time(saves / file), written) << file;
 
   type(std::string(200, 'W').c_str());  // far wider than the box
@@ -556,29 +476,4 @@ TEST_F(SavedGames, ADoubleClickLoadsOne) {
   double_click_row(0);
   EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 0u);
   EXPECT_EQ(match_world_digest(*runtime), world);
-}
-
-TEST_F(SavedGames, ASaveThatEndsWhileTheMatchGoesOnIsTold) {
-  start(0);
-  std::promise<std::string> disk;
-  SaveLoadState& state = runtime->save_load.make();
-  state.writing = disk.get_future();
-  state.saved_message = "far is saved";
-  tend_saving(*runtime);
-  EXPECT_THAT(match_message_lines(*runtime), testing::Not(testing::Contains(HasSubstr("far is saved"))));
-  disk.set_value("");
-  for (int frame = 0; frame < 3; ++frame) tend_saving(*runtime);
-  EXPECT_THAT(match_message_lines(*runtime), testing::Contains(HasSubstr("far is saved")).Times(1));
-}
-
-TEST_F(SavedGames, ASaveThatFailsWhileTheMatchGoesOnIsToldOnce) {
-  start(0);
-  std::promise<std::string> disk;
-  runtime->save_load.make().writing = disk.get_future();
-  tend_saving(*runtime);
-  EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 0u);
-  disk.set_value("Could not write far.SAV: No space left on device");
-  for (int frame = 0; frame < 3; ++frame) tend_saving(*runtime);
-  EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 1u);
-  EXPECT_THAT(runtime->state.status_text, HasSubstr("No space left"));
 }

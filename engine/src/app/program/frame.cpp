@@ -91,7 +91,6 @@ void idle_tick(Runtime& runtime) {
   tell_found_install(runtime);
   tell_incomplete_mod(runtime);
   tell_mod_installs(runtime);
-  tend_saving(runtime);
 
   render(runtime);
   state.tick_alpha = 1.0f;

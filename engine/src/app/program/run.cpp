@@ -20,7 +20,6 @@
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/menu-sounds.h"
 #include "app/screens/saves/offered-games.h"
-#include "app/screens/saves/save-match.h"
 #include "app/sound/music-host.h"
 #include "base/scoped-value.h"
 #include "data/asset-files.h"
@@ -44,15 +43,6 @@ void warn_of_other_data(const Runtime& runtime) {
         "warning: gamedata/version.tdf does not name Revision.GPF v3.0; the game data may not match this build\n",
         stderr);
   }
-}
-
-// Whoever quits right after saving hears of it, too.
-void end_saving(Runtime& runtime) {
-  if (finish_saving(runtime)) return;
-  const std::string& why = runtime.state.status_text;
-  std::fprintf(stderr, "zaqmire: %s\n", why.c_str());
-  if (unwatched_run(runtime.options)) return;
-  SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, "The game was not saved", why.c_str(), runtime.sdl.window);
 }
 
 void load_named_game(Runtime& runtime) {
@@ -105,7 +95,6 @@ int Runtime::run() {
   call_hook_or_raise(extension, &Extension::shutdown, *this);
   flush_preferences(*this);
   release_pointer(sdl.window);
-  end_saving(*this);
   finish_video_capture(*this);  // it may fail, and nothing else is lost then
   return state.exit_code;
 }

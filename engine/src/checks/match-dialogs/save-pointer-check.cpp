@@ -1,12 +1,10 @@
 // Saving with the pointer from the menu of a match, which is the same afterwards.
 #include "app/files/user-folder/player-folder.h"
 #include "app/match/hud/high-resolution/hud-presentation.h"
-#include "app/match/hud/match-messages.h"
 #include "app/match/view/selection/commander-selection.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/frontend/screen-packages.h"
 #include "app/screens/saves/save-dialogs.h"
-#include "app/screens/saves/save-match.h"
 #include "checks/match-dialogs/dialog-driver.h"
 #include "checks/match-dialogs/match-dialog-check.h"
 #include "checks/match-dialogs/panel-probes.h"
@@ -76,10 +74,7 @@ class SavePointer : DialogDriver {
   }
 
   void commit() {
-    const auto saved = [&] {
-      await_saving(runtime.save_load.get());
-      return ui::frontend::savegame_build_list(save_roots(runtime));
-    };
+    const auto saved = [&] { return ui::frontend::savegame_build_list(save_roots(runtime)); };
     open();
     activate({"GAMENAME"});
     for (i32 i = 0; i < 64; ++i) tap(SDLK_BACKSPACE);
@@ -97,9 +92,6 @@ class SavePointer : DialogDriver {
     tick_screen_packages(runtime);
     require(save_dialog_open(runtime) && saved().empty(), "the Save commit acted before its pointer release");
     send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, button, SDL_BUTTON_LEFT);
-    const auto told = match_message_lines(runtime);
-    require(!told.empty() && told.back().find("PTRCOMMIT") != std::string::npos, "no message tells of the saved game");
-    sim::messages::clear_messages(*runtime.view);
     require_menu_as_before("after the pointer Save commit");
     keep_picture("native-match-save-committed");
 

@@ -12,7 +12,6 @@
 #include "app/screens/frontend/screen-packages.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/saves/save-dialogs.h"
-#include "app/screens/saves/save-match.h"
 #include "assets/store/asset-store.h"
 #include "data/data-layout.h"
 #include "formats/pictures/pcx.h"
@@ -83,22 +82,30 @@ void press_and_release_away(DialogDriver& driver, const char* button, const std:
   require(load_dialog_open(runtime), "acted on a release away from it");
 }
 
-void leave_both_ways(DialogDriver& driver, const LoadDialogPlace& place) {
+void close_no_saves_message(DialogDriver& driver, const std::string& label) {
+  driver.require(dialogs::dialog_kind() == dialogs::DialogKind::message_box,
+                 "no message says there is no save to load " + label);
+  driver.activate({"OK"});
+  driver.require(load_dialog_open(driver.runtime), "OK did not close the no-saves message over the dialog " + label);
+}
+
+void leave_both_ways(DialogDriver& driver, const LoadDialogPlace& place, bool saves) {
   Runtime& runtime = driver.runtime;
   const auto still_open = [&] { return load_dialog_open(runtime); };
   for (const bool by_key : {false, true}) {
     place.open();
     tick_screen_packages(runtime);
+    if (!saves) close_no_saves_message(driver, place.label);
     driver.require(still_open(), "the load dialog did not open " + place.label);
     if (by_key) {
       driver.tap(SDLK_ESCAPE);
     } else if (runtime.state.screen == Screen::load_game) {
-      for (const char* button : {"CANCEL", "LOAD"}) press_and_release_away(driver, button, place.label);
+      press_and_release_away(driver, "CANCEL", place.label);
+      if (saves) press_and_release_away(driver, "LOAD", place.label);
       driver.click("CANCEL");
     } else {
-      for (const char* button : {"CANCEL", "LOAD"}) {
-        check_press_released_away(driver, "in the load dialog " + place.label, button, still_open);
-      }
+      check_press_released_away(driver, "in the load dialog " + place.label, "CANCEL", still_open);
+      if (saves) check_press_released_away(driver, "in the load dialog " + place.label, "LOAD", still_open);
       driver.activate({"CANCEL"});
     }
     tick_screen_packages(runtime);
@@ -107,23 +114,9 @@ void leave_both_ways(DialogDriver& driver, const LoadDialogPlace& place) {
   }
 }
 
-void find_nothing_to_load(DialogDriver& driver, const LoadDialogPlace& place) {
-  const ScratchUserFolder empty{driver.runtime, "no-saves"};
-  place.open();
-  tick_screen_packages(driver.runtime);
-  driver.require(dialogs::dialog_kind() == dialogs::DialogKind::message_box,
-                 "no message says there is no save to load " + place.label);
-  driver.activate({"OK"});
-  driver.require(!load_dialog_open(driver.runtime) && place.back(),
-                 "the no-saves message did not lead back " + place.label);
-}
-
 }  // namespace
 
-std::vector<SavedGame> listed_games(Runtime& runtime) {
-  await_saving(runtime.save_load.get());
-  return ui::frontend::savegame_build_list(save_roots(runtime));
-}
+std::vector<SavedGame> listed_games(Runtime& runtime) { return ui::frontend::savegame_build_list(save_roots(runtime)); }
 
 i32 row_of_game(DialogDriver& driver, const std::string& file) {
   const auto games = listed_games(driver.runtime);
@@ -234,8 +227,9 @@ void verify_load_screen(DialogDriver& driver, const std::string& label) {
 }
 
 void check_load_dialog_leave(DialogDriver& driver, const LoadDialogPlace& place) {
-  leave_both_ways(driver, place);
-  find_nothing_to_load(driver, place);
+  leave_both_ways(driver, place, true);
+  const ScratchUserFolder empty{driver.runtime, "no-saves"};
+  leave_both_ways(driver, place, false);
 }
 
 }  // namespace zq::app

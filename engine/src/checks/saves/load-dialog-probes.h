@@ -19,7 +19,7 @@ void verify_saves_backdrop(DialogDriver& driver, const std::string& label);  // 
 void verify_load_screen(DialogDriver& driver, const std::string& label);     // which a pack of pictures paints
 void check_saved_preview(DialogDriver& driver, const ui::frontend::SavedGame& game, const std::string& label);
 
-// CANCEL and Escape lead back, as does the message that there are none.
+// CANCEL and Escape lead back, with saved games and with none.
 struct LoadDialogPlace {
   std::string label;  // "over Single Player"
   std::function<void()> open;

@@ -66,8 +66,8 @@ void check_over_single_player(DialogDriver& driver) {
                  "no message says there is no save to load");
   driver.keep_picture("native-loadsave-load-empty");
   driver.activate({"OK"});
-  driver.require(runtime.state.screen == Screen::single_player && !dialogs::dialog_count(),
-                 "OK did not close the no-saves message");
+  driver.require(load_dialog_open(runtime), "OK did not close the no-saves message");
+  driver.tap(SDLK_ESCAPE);
 
   const SavedRadar radar = write_radar_fixture(driver);
   const SavedGame game = listed_game(driver, row_of_game(driver, "LSRADAR"));
@@ -91,6 +91,7 @@ void check_over_single_player(DialogDriver& driver) {
   driver.require(darkened(menu, loading, whole_area(menu), panel), "the load dialog did not darken SINGLE.GUI");
   driver.tell(joined("load dialog at ", panel.x, ",", panel.y, " over Single Player"));
   check_saved_preview(driver, game, "LOAD GAME over Single Player");
+  driver.keep_picture("native-loadsave-load-radar");
   driver.tap(SDLK_ESCAPE);
   check_load_dialog_leave(driver, {"over Single Player", [&] { exercise_click(runtime, "LoadGame"); },
                                    [&] { return runtime.state.screen == Screen::single_player; }});
@@ -137,7 +138,6 @@ void check_without_saving(DialogDriver& driver) {
   const auto unwritten = [&] { return listed_games(driver.runtime).size() == games; };
   const auto still_open = [&] { return save_dialog_open(driver.runtime) && unwritten(); };
   open_pause_dialog(driver, "SAVEGAME");
-  click_games_row(driver, 1);  // below the one for a new game, which can't be deleted
   type_name(driver, "LSPRESS");
   driver.activate({"GAMENAME"});
   driver.require(still_open(), "a click on the save dialog's name field saved or closed it");
@@ -168,7 +168,6 @@ void save_as(DialogDriver& driver, const std::string& name, bool by_key) {
 
 void check_previews(DialogDriver& driver) {
   Paused paused = open_pause_dialog(driver, "SAVEGAME");
-  click_games_row(driver, 1);
   driver.keep_picture("native-loadsave-save-preview");
   check_saved_preview(driver, listed_game(driver, 0), "the save dialog");
   const Area save = check_paused_backdrop(driver, paused, "save");
@@ -267,8 +266,7 @@ void check_end_panel_load_cancel(Runtime& runtime) {
            campaign_state(runtime).selected_mission == mission;
   };
   check_load_dialog_leave(driver, {"over ENDMSN.GUI", [&] { driver.click("LoadGame"); }, back});
-  driver.tell(
-      "CANCEL and Escape lead from the load dialog back to ENDMSN.GUI, as does the message that there are no saves");
+  driver.tell("CANCEL and Escape return the load dialog to ENDMSN.GUI, with saves and with none");
 }
 
 void check_load_save_at(Runtime& runtime, std::span<const MapSize> windows) {

@@ -209,10 +209,10 @@ void end_run(Runtime& runtime, bool& running) {
   running = false;
 }
 
-// An extension may keep the window open, and a match asks first, as does a victory that would be lost.
+// An extension may keep the window open, and a match asks first.
 void close_window(Runtime& runtime, bool& running) {
   if (call_hook_or_raise(runtime.extension, &Extension::close_requested, runtime)) return;
-  if (!request_match_close(runtime) && !request_campaign_close(runtime)) end_run(runtime, running);
+  if (!request_match_close(runtime)) end_run(runtime, running);
 }
 
 }  // namespace

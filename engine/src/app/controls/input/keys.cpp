@@ -160,7 +160,7 @@ void escape(Runtime& runtime) {
     case Screen::any_mission:
       return load(runtime, Screen::single_player);
     case Screen::campaign_end:
-      return leave_end_panel(runtime);
+      return load(runtime, Screen::main_menu);
     case Screen::load_game:
       return click_load_screen(runtime, "CANCEL");
     case Screen::options:

@@ -37,7 +37,6 @@ namespace zq::app {
 
 struct LoadingScreen {
   bool shown = false;
-  bool closing = false;  // as soon as the match can ask
   GameColours colours;
   std::array<u8, 1024> text_palette{};  // the same, with black for what isn't written
   bool art_read = false;
@@ -162,13 +161,11 @@ void draw_high_resolution(Runtime& runtime, LoadingScreen& screen, renderer::Pre
   }
 }
 
-// The window stays alive, and can be closed. Who would lose a victory by that is asked first, which takes a match.
-void take_events(Runtime& runtime, LoadingScreen& screen) {
+// The window stays alive, and can be closed.
+void take_events(Runtime& runtime) {
   SDL_Event event;
   while (SDL_PollEvent(&event)) {
     if (event.type == SDL_EVENT_QUIT || event.type == SDL_EVENT_WINDOW_CLOSE_REQUESTED) {
-      screen.closing = !end_signalled() && loses_victory(campaign_state(runtime), runtime.assets);
-      if (screen.closing) continue;
       runtime.state.quit_requested = true;
       throw std::runtime_error("loading cancelled");
     }
@@ -190,10 +187,6 @@ LoadingScreenScope::~LoadingScreenScope() {
   screen->shown = false;
   runtime_.state.screen = before_;
   apply_output_mode(runtime_);
-  if (!std::exchange(screen->closing, false)) return;
-  SDL_Event close{};
-  close.type = SDL_EVENT_QUIT;
-  SDL_PushEvent(&close);
 }
 
 void begin_loading_screen(Runtime& runtime, const std::array<u8, loading_bar_count>& progress) {
@@ -222,7 +215,7 @@ void set_load_progress(Runtime& runtime, LoadingBar bar, u32 percent) {
     if (done) draw_loading_screen(runtime);
     return;
   }
-  take_events(runtime, *screen);
+  take_events(runtime);
   if (done || SDL_GetTicks() - screen->last_drawn >= frame_ms) draw_loading_screen(runtime);
 }
 

@@ -8,13 +8,9 @@
 #include "app/match/menus/team-menu.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/campaign/briefing.h"
-#include "app/screens/campaign/campaign-state.h"
-#include "app/screens/campaign/end-panel.h"
 #include "app/screens/frontend/screen-loading.h"
-#include "app/screens/saves/save-match.h"
 #include "app/screens/settings/profile-layers.h"
 #include "data/mods/mod-profile.h"
-#include "sim/match-runtime/match.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/frontend/exit-wording.h"
@@ -48,9 +44,8 @@ bool ingame_enter_exit_confirm(Runtime& runtime, Leaving where) {
   set_dialog_text(*question, "CHOICE2", "No");
   const auto wording = exit_wording(runtime);
   set_dialog_text(*question, "TITLE",
-                  loses_victory(campaign_state(runtime), runtime.assets) ? "Surrender without saving your last victory?"
-                  : where == Leaving::to_system                          ? exit_to_system_question(wording)
-                                                : exit_to_menu_question(wording, dialogs::dialog_translate));
+                  where == Leaving::to_system ? exit_to_system_question(wording)
+                                              : exit_to_menu_question(wording, dialogs::dialog_translate));
   question->focus = dialog_find(*question, "CHOICE2");
   return true;
 }
@@ -58,7 +53,6 @@ bool ingame_enter_exit_confirm(Runtime& runtime, Leaving where) {
 void leave(Runtime& runtime, Leaving where) {
   close_match_menu_panels(runtime);
   leave_match(runtime);
-  campaign_state(runtime).unsaved_victory = false;
   if (where == Leaving::to_system) {
     runtime.state.quit_requested = true;
     return;
@@ -87,9 +81,7 @@ void ingame_on_exit_menu_click(Runtime& runtime, std::string_view button) {
   if (button == "CANCEL") show_match_pause_menu(runtime);
   if (button == "RESTART" && !multiplayer_session(runtime)) open_restart_dialog(runtime);
   if (button != "MAINMENU" && button != "EXITGAME") return;
-  const Leaving where = button == "MAINMENU" ? Leaving::to_menu : Leaving::to_system;
-  if (just_saved(runtime.save_load.get(), runtime.match->world.game_tick)) return leave(runtime, where);
-  ingame_enter_exit_confirm(runtime, where);
+  ingame_enter_exit_confirm(runtime, button == "MAINMENU" ? Leaving::to_menu : Leaving::to_system);
 }
 
 void ingame_on_exit_confirm_click(Runtime& runtime, std::string_view button) {
@@ -97,11 +89,8 @@ void ingame_on_exit_confirm_click(Runtime& runtime, std::string_view button) {
   const MatchMenus& menus = runtime.menus.make();
   if (button == "CHOICE1") return leave(runtime, menus.leaving);
   if (button != "CHOICE2") return;
-  const bool saves_first = loses_victory(campaign_state(runtime), runtime.assets);
-  if (menus.opened_by_close && !menus.menu_shown_before_close && !saves_first) return resume_match_pause(runtime);
+  if (menus.opened_by_close && !menus.menu_shown_before_close) return resume_match_pause(runtime);
   show_match_pause_menu(runtime);
-  Dialog* menu = dialogs::dialog_top();
-  if (menu && saves_first) menu->focus = dialog_find(*menu, "SAVEGAME");
 }
 
 bool return_to_match_for_close(Runtime& runtime) {

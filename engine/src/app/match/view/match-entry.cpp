@@ -116,7 +116,6 @@ void teardown_match(Runtime& runtime) {
   // The panel keeps its place for the next match.
   if (auto* panel = runtime.resource_panel.get()) *panel = {.x = panel->x, .y = panel->y, .hidden = panel->hidden};
   if (EndgameState* endgame = runtime.endgame.get()) endgame->outcome = 0;  // of one that is left under its title
-  if (SaveLoadState* saves = runtime.save_load.get()) saves->saved_at.reset();
   runtime.match_clock.reset();
   // The next match may lie at the same place in memory as this one.
   runtime.match_models.reset();

@@ -57,7 +57,6 @@ Result quit(Runtime& runtime, const Request&) {
 void show_main_menu(Runtime& runtime) {
   stop_briefing_audio(sounds(runtime));
   if (runtime.match) leave_match(runtime);
-  campaign_state(runtime).unsaved_victory = false;
   release_endgame(runtime);
   load(runtime, Screen::main_menu);
 }

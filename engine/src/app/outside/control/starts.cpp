@@ -66,7 +66,6 @@ void make_way(Runtime& runtime) {
   close_match_menu_panels(runtime);
   if (runtime.state.screen == Screen::briefing) stop_briefing_audio(sounds(runtime));
   if (runtime.match) leave_match(runtime);
-  campaign_state(runtime).unsaved_victory = false;
 }
 
 void require_entered(Runtime& runtime) {

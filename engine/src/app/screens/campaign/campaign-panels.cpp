@@ -206,7 +206,6 @@ void activate_campaign_gadget(Runtime& runtime) {
 void start_campaign_setup(Runtime& runtime) {
   play_interface_sound(runtime, "BigButton");
   front::game_entry::reset_mission_results(frontend_session(runtime).state);
-  campaign_state(runtime).unsaved_victory = false;
   if (runtime.state.screen == Screen::new_campaign) {
     load_campaign_missions(runtime, campaign_state(runtime).selected_campaign);
   }

@@ -31,8 +31,7 @@ struct CampaignState {
   std::size_t selected_campaign = 0, selected_mission = 0;  // rows
   std::array<std::optional<Rows>, 2> rows_of_sides;         // what was chosen there while the screen is open
   BriefingState briefing;
-  bool session_active = false;   // a mission is started or played
-  bool unsaved_victory = false;  // which is lost when the player leaves the campaign
+  bool session_active = false;  // a mission is started or played
 };
 
 CampaignState& campaign_state(Runtime&);

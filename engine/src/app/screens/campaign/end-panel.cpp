@@ -16,13 +16,9 @@
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/saves/save-dialogs.h"
 #include "app/sound/sounds.h"
-#include "ui/dialogs/dialog-kinds.h"
-#include "ui/screens/screen-registry.h"
 
 namespace zq::app {
 namespace {
-
-namespace dialogs = ui::frontend_dialogs;
 
 constexpr i16 alone_y = 416;
 
@@ -98,37 +94,10 @@ void click_end_panel(Runtime& runtime, const std::string& gadget) {
   if (!saves && gadget != "Start" && gadget != "Missions" && gadget != "MainMenu") return;
   play_interface_sound(runtime, "BigButton");
   if (saves) return gadget == "LoadGame" ? open_load_dialog(runtime) : open_save_dialog(runtime);
-  if (gadget == "MainMenu") return leave_end_panel(runtime);
+  if (gadget == "MainMenu") return load(runtime, Screen::main_menu);
   runtime.endgame.make().reopen_panel = true;
   show_mission_briefing(runtime);
   if (runtime.state.screen == Screen::campaign_end) runtime.endgame.make().reopen_panel = false;
-}
-
-bool loses_victory(const CampaignState& campaign, AssetStore& assets) {
-  return campaign.unsaved_victory && offers_saved_games(assets);
-}
-
-bool ask_to_lose_victory(Runtime& runtime, const std::function<void()>& leave) {
-  if (!loses_victory(campaign_state(runtime), runtime.assets)) return false;
-  const auto answer = [leave](bool yes) {
-    if (yes) leave();
-  };
-  return dialogs::open_question(screen_context(runtime), "Leave without saving your victory?", answer, false);
-}
-
-bool request_campaign_close(Runtime& runtime) {
-  if (runtime.match || !loses_victory(campaign_state(runtime), runtime.assets)) return false;
-  const dialogs::Dialog* open = dialogs::dialog_top();
-  const bool asked = open && open->kind == dialogs::DialogKind::question;
-  return asked || ask_to_lose_victory(runtime, [&runtime] { runtime.state.quit_requested = true; });
-}
-
-void leave_end_panel(Runtime& runtime) {
-  const auto leave = [&runtime] {
-    campaign_state(runtime).unsaved_victory = false;
-    load(runtime, Screen::main_menu);
-  };
-  if (!ask_to_lose_victory(runtime, leave)) leave();
 }
 
 void activate_end_panel_default(Runtime& runtime) {

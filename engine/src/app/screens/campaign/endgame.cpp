@@ -333,7 +333,6 @@ void note_mission_result(Runtime& runtime, const EndgameState& endgame) {
   const bool won = endgame.match->won();
   if (const auto at = static_cast<std::size_t>(mission); at < results.size()) results[at] = won ? 'W' : 'L';
   CampaignState& campaign = campaign_state(runtime);
-  campaign.unsaved_victory = endgame.can_continue && (won || campaign.unsaved_victory);
   select_mission(campaign, won ? mission_after(campaign, mission).value_or(mission) : mission);
 }
 
@@ -396,9 +395,7 @@ void set_endgame_state(Runtime& runtime, i32 step) {
 
 // A briefing that the panel has led to may have been left for the main menu.
 void run_pending_ending(Runtime& runtime) {
-  if (runtime.state.screen != Screen::main_menu) return;
-  release_endgame(runtime);
-  campaign_state(runtime).unsaved_victory = false;  // nor can it be saved any more
+  if (runtime.state.screen == Screen::main_menu) release_endgame(runtime);
 }
 
 void register_campaign_screens(ScreenRegistry& registry) {

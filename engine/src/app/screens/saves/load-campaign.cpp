@@ -80,12 +80,11 @@ u16 saved_unit_limit(const persist::Bank& bank) {
   return buildable ? static_cast<u16>(limit) : u16{0};
 }
 
-void adopt_mission_results(CampaignState& campaign, FrontendSession& session, const persist::Bank& bank) {
+void adopt_mission_results(FrontendSession& session, const persist::Bank& bank) {
   const std::string letters = persist::bank_get_text(bank, "Thumbs").value_or("");
   auto& state = session.state;
   ui::frontend_state::game_entry::reset_mission_results(state);
   std::copy_n(letters.begin(), std::min(letters.size(), state.mission_results.size()), state.mission_results.begin());
-  campaign.unsaved_victory = false;
 }
 
 std::string load_saved_campaign(Runtime& runtime, persist::Bank& bank, const std::function<void()>& restore) {
@@ -96,7 +95,7 @@ std::string load_saved_campaign(Runtime& runtime, persist::Bank& bank, const std
   const std::string mission = persist::bank_get_text(bank, "Mission").value_or("");
   choose_campaign(runtime, persist::bank_get_text(bank, "Campaign").value_or(""));
   choose_mission(runtime, bank);
-  adopt_mission_results(campaign_state(runtime), frontend_session(runtime), bank);
+  adopt_mission_results(frontend_session(runtime), bank);
 
   const bool between = persist::bank_get_int(bank, "BetweenMissions", 0) != 0;
   if (const u16 limit = saved_unit_limit(bank); limit && !between) {

@@ -28,6 +28,6 @@ std::string load_saved_campaign(Runtime&, data::persist::Bank& bank, const std::
 
 // Both read the summary, which must be selected.
 u16 saved_unit_limit(const data::persist::Bank& bank);  // 0 when it names none that a match can have
-void adopt_mission_results(CampaignState&, FrontendSession&, const data::persist::Bank& bank);
+void adopt_mission_results(FrontendSession&, const data::persist::Bank& bank);
 
 }  // namespace zq::app

@@ -162,7 +162,7 @@ void adopt_settings(Runtime& runtime, persist::Bank& bank, const LoadSummary& su
   preferences.skirmish_rules = {rule("CommanderDeath"), rule("Mapping"), rule("LineOfSight"), rule("LineOfSightType")};
   preferences.skirmish_location = rule("Location");
   session.state.player_count = static_cast<u16>(persist::bank_get_int(bank, "Players", 2));
-  adopt_mission_results(campaign_state(runtime), session, bank);
+  adopt_mission_results(session, bank);
   const u32 rows = session.skirmish.slot_count;
   session.skirmish = summary.roster;
   session.skirmish.slot_count = std::max(rows, summary.roster.slot_count);
@@ -342,7 +342,6 @@ bool load_saved_game(Runtime& runtime, const std::filesystem::path& path) {
   const bool playing = runtime.match != nullptr;
   bool left = false;
   std::string why;
-  await_saving(runtime.save_load.get());
   try {
     const std::string where = load(runtime, path, left);
     runtime.state.status_text = "Loaded " + path_to_utf8(path.filename()) + where;

@@ -4,14 +4,12 @@
 #include "app/files/user-folder/player-folder.h"
 #include "app/match/setup/seats/side-table.h"
 #include "app/screens/campaign/campaign-state.h"
-#include "app/screens/campaign/end-panel.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/mods/start-gaps.h"
 #include "app/screens/saves/load-match.h"
 #include "app/screens/saves/save-load-state.h"
-#include "app/screens/saves/save-match.h"
 #include "app/sound/sounds.h"
 
 namespace zq::app {
@@ -21,7 +19,6 @@ using ui::frontend::SavedGame;
 constexpr i32 notice_width = 320;
 
 const std::vector<SavedGame>& find_saved_games(Runtime& runtime) {
-  await_saving(runtime.save_load.get());
   return runtime.save_load.make().games = ui::frontend::savegame_build_list(save_roots(runtime));
 }
 
@@ -38,7 +35,7 @@ std::vector<std::pair<const char*, std::string>> saved_game_texts(Runtime& runti
       {"GAMETYPE", translate_ui(saved_game_kind_text(shown))},
       {"CAMPAIGN", translate_ui(shown.campaign)},
       {"MISSION", translated_mission(shown.mission)},
-      {"TIME", shown.between_missions ? translate_ui("Not begun") : ui::frontend::savegame_format_time(shown.time)},
+      {"TIME", ui::frontend::savegame_format_time(shown.time)},
       {"SIDE", side < sides.size() ? sides[side] : ""},
       {"DIFF", translate_ui(saved_game_difficulty_text(shown, frontend_hosts(runtime).difficulty_names()))}};
   if (game) return texts;
@@ -54,8 +51,7 @@ std::vector<std::pair<const char*, bool>> saved_game_gadgets(const SavedGame* ga
 static void load_offered_game(Runtime& runtime, const SavedGame* game) {
   if (!game) return show_frontend_message(runtime, "Invalid savegame file", notice_width);
   play_interface_sound(runtime, "SMLBUTTON");
-  const auto load = [&runtime, file = game->file.path] { load_game_or_tell(runtime, file); };
-  if (!ask_to_lose_victory(runtime, load)) load();
+  load_game_or_tell(runtime, game->file.path);
 }
 
 void load_game_or_tell(Runtime& runtime, const std::filesystem::path& file) {

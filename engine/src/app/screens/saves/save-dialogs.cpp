@@ -7,13 +7,11 @@
 #include <exception>
 #include <filesystem>
 #include <string>
-#include <utility>
 
 #include "app/controls/game-code-services.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/window/text-input.h"
 #include "app/files/user-folder/player-folder.h"
-#include "app/match/hud/match-messages.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/key-bindings.h"
 #include "app/screens/campaign/campaign-state.h"
@@ -28,17 +26,14 @@
 #include "app/screens/text/game-text.h"
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
-#include "base/asked-aside.h"
 #include "base/measures.h"
 #include "data/data-layout.h"
-#include "sim/match-runtime/legacy-records.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/gadgets/gadget-state.h"
 #include "ui/gadgets/lists/panel-scrolling.h"
 #include "ui/gadgets/panel-focus.h"
 #include "ui/screens/screen-registry.h"
-#include "ui/services/clipboard.h"
 
 namespace zq::app {
 namespace {
@@ -105,7 +100,6 @@ void savegame_fill_preview(Runtime& runtime, GadgetPanel& panel) {
   const i32 box = ui::gui_layout::find_gadget(panel.owner->records, name_box);
   const bool names_file = game && ui::frontend::savegame_title_allowed(game->title);
   if (box >= 0) set_text_box_text(panel, box, names_file ? game->title : "");
-  panel.marked = names_file ? box : -1;
   if (saves.saving && saves.listed) set_gadget_active_by_name(panel, "DELETE", game && !is_new(*game));
 }
 
@@ -129,7 +123,7 @@ std::string free_name(Runtime& runtime, const SavedGame& game, i32 limit) {
   }
 }
 
-// The row for it comes first.
+// Who has no keys can't write a name, and could save only once. The row comes first.
 void offer_new_game(Runtime& runtime, GadgetPanel& panel) {
   SavedGame game = game_to_save(runtime);
   game.title = free_name(runtime, game, longest_written(panel));
@@ -140,7 +134,7 @@ void offer_new_game(Runtime& runtime, GadgetPanel& panel) {
 void fill_list(Runtime& runtime, GadgetPanel& panel, i32 row) {
   SaveLoadState& saves = runtime.save_load.make();
   find_saved_games(runtime);
-  if (saves.saving) offer_new_game(runtime, panel);
+  if (saves.saving && plays_without_keys(runtime)) offer_new_game(runtime, panel);
   saves.game_names.clear();
   for (const SavedGame& game : saves.games) {
     saves.game_names += (is_new(game) ? own_text("New saved game") : game.title) + "\n";
@@ -183,11 +177,12 @@ void give_rows_to_fingers(Dialog& dialog) {
 void savegame_on_save_click(Runtime& runtime, const std::string& gadget);
 
 Dialog* open(Runtime& runtime, const char* picture, void (*press)(Runtime&, const std::string&)) {
-  const bool at_end = runtime.state.screen == Screen::campaign_end;  // where it has its own place
+  const bool saves = press == savegame_on_save_click;
+  const bool has_own_place = saves && runtime.state.screen == Screen::campaign_end;
   Dialog* dialog = nullptr;
   try {
     dialog = ui::frontend_dialogs::open_panel(
-        screen_context(runtime), "loadgame.gui", flag::shades_below | (at_end ? 0 : flag::centred),
+        screen_context(runtime), "loadgame.gui", flag::shades_below | (has_own_place ? 0 : flag::centred),
         [&runtime, press](const std::string& gadget) { press(runtime, gadget); },
         runtime.assets.file_size(picture) ? picture : nullptr);
     if (!dialog) runtime.state.status_text = "Saved games unavailable";
@@ -209,7 +204,7 @@ Dialog* open(Runtime& runtime, const char* picture, void (*press)(Runtime&, cons
     if (gadget.common.name == "RADAR") --gadget.common.width, --gadget.common.height;
     if (box && (box->maxchars < 1 || box->maxchars > longest_name)) box->maxchars = longest_name;
   }
-  runtime.save_load.make().saving = press == savegame_on_save_click;
+  runtime.save_load.make().saving = saves;
   return dialog;
 }
 
@@ -243,19 +238,12 @@ std::string named(const char* what, const std::string& title) {
 void save(Runtime& runtime, const std::filesystem::path& path, const std::string& title) {
   const i32 now = static_cast<i32>(std::time(nullptr));
   const bool saved =
-      runtime.match ? begin_saving_match(runtime, path, title, now) : save_between_missions(runtime, path, title, now);
+      runtime.match ? save_match_game(runtime, path, title, now) : save_between_missions(runtime, path, title, now);
   if (!saved) {
     const std::string why = own_text(runtime.state.status_text);
     return show_frontend_message(runtime, named("{name} is not saved", title) + "\n" + why, message_width);
   }
   close_save_dialog(runtime);
-  SaveLoadState& state = runtime.save_load.make();
-  const std::string saved_message = named("{name} is saved", title);
-  if (!runtime.match) return show_frontend_message(runtime, saved_message, message_width);
-  const bool written = !state.writing.valid();
-  if (!written) state.saved_message = saved_message;
-  post_match_message(runtime, written ? saved_message : named("Saving {name}", title), sim::messages::news, 0,
-                     no_player);
 }
 
 // Several games may have one title, as after a file was copied: then the chosen one is replaced.
@@ -270,11 +258,7 @@ std::filesystem::path place_for(Runtime& runtime, GadgetPanel& panel, const std:
 void save_typed(Runtime& runtime, GadgetPanel& panel) {
   dialog_play_sound("SMLBUTTON");
   const std::string title{gadget_text_by_name(panel, name_box).value_or("")};
-  if (title.empty()) return show_frontend_message(runtime, "A saved game needs a name", message_width);
-  if (!ui::frontend::savegame_title_allowed(title)) {
-    const char* const refusal = "{name} cannot be the name of a saved game. Leave out / and \\";
-    return show_frontend_message(runtime, named(refusal, title), message_width);
-  }
+  if (!ui::frontend::savegame_title_allowed(title)) return;
   const auto path = place_for(runtime, panel, title);
   const auto answer = [&runtime, path, title](bool yes) {
     if (yes) save(runtime, path, title);
@@ -285,35 +269,15 @@ void save_typed(Runtime& runtime, GadgetPanel& panel) {
   if (!asked) save(runtime, path, title);
 }
 
-// Who has no keys can't write, and goes along the buttons.
-void focus_first(Runtime& runtime, GadgetPanel& panel) {
-  focus_gadget_by_name(panel, plays_without_keys(runtime) ? "LOAD" : name_box);
-}
-
-void delete_game(Runtime& runtime, const std::filesystem::path& path, i32 row) {
-  std::error_code ignored;  // what cannot be removed stays in the list
-  std::filesystem::remove(path, ignored);
-  GadgetPanel* panel = live_panel();
-  if (!panel) return;
-  fill_list(runtime, *panel, plays_without_keys(runtime) ? 0 : row);
-  focus_first(runtime, *panel);  // Enter is to save, not to remove the next
-}
-
 void delete_chosen(Runtime& runtime, GadgetPanel& panel) {
   if (ui::frontend_dialogs::dialog_top()->clicks > 1) return;  // a double click would take the next game, too
   dialog_play_sound("SmallButton");
   const i32 row = chosen_row(panel);
   const SavedGame* game = chosen_game(runtime, panel);
   if (!game || is_new(*game)) return;
-  const auto answer = [&runtime, path = game->file.path, row](bool yes) {
-    if (yes) delete_game(runtime, path, row);
-  };
-  // A finger may slip off the button beside it, and the list may have been scrolled away from the chosen game.
-  const bool may_slip = plays_without_keys(runtime) ||
-                        !list_selection_visible(panel, ui::gui_layout::find_gadget(panel.owner->records, list));
-  const bool asked =
-      may_slip && open_question(screen_context(runtime), named("Delete {name}?", game->title), answer, false);
-  if (!asked) answer(true);
+  std::error_code ignored;  // what cannot be removed stays in the list
+  std::filesystem::remove(game->file.path, ignored);
+  fill_list(runtime, panel, row);
 }
 
 void savegame_on_save_click(Runtime& runtime, const std::string& gadget) {
@@ -330,66 +294,23 @@ void savegame_on_save_click(Runtime& runtime, const std::string& gadget) {
   }
 }
 
-// Enter on an older game replaces it, whatever name was written.
-void take_name_of_focused_game(Runtime& runtime, GadgetPanel& panel) {
-  const bool in_list = panel.owner->focus == ui::gui_layout::find_gadget(panel.owner->records, list);
-  const SavedGame* game = in_list ? chosen_game(runtime, panel) : nullptr;
-  if (game && !is_new(*game)) savegame_fill_preview(runtime, panel);
-}
-
-// A marked name goes as a whole, and what is written comes last.
-void write_name(Runtime& runtime, GadgetPanel& panel, i32 box, SDL_Keycode key, std::string_view typed) {
-  const bool marked = panel.marked == box;
-  const bool erases = key == SDLK_BACKSPACE || (marked && key == SDLK_DELETE);
-  const bool writes = erases || !typed.empty();
-  std::string name{marked && writes ? "" : ui::gui_input::gadget_text(gadget_at(panel, box))};
-  if (erases && !name.empty()) drop_last_character(runtime, name);
-  for (const char byte : typed) {
-    if (static_cast<u8>(byte) >= ' ') name += byte;
-  }
-  while (std::ssize(name) > longest_written(panel)) drop_last_character(runtime, name);
-  if (writes || key == SDLK_LEFT || key == SDLK_RIGHT || key == SDLK_END) panel.marked = -1;
-  set_text_box_text(panel, box, name);
-}
-
-// Wherever the player has clicked, what is typed goes to the name. The other keys go from gadget to gadget and press
-// them.
+// Wherever the player has clicked, what is typed goes to the end of the name.
 bool type_name(Runtime& runtime, const ScreenInput& input) {
   const auto key = input.kind == ScreenInputKind::key_down ? static_cast<SDL_Keycode>(input.key) : SDLK_UNKNOWN;
-  constexpr SDL_Keycode of_gadgets[] = {SDLK_RETURN, SDLK_KP_ENTER, SDLK_ESCAPE, SDLK_TAB,
-                                        SDLK_UP,     SDLK_DOWN,     SDLK_LEFT,   SDLK_RIGHT};
+  if (key == SDLK_ESCAPE) savegame_on_save_click(runtime, "CANCEL");
+  if (key == SDLK_RETURN || key == SDLK_KP_ENTER) savegame_on_save_click(runtime, "LOAD");
   GadgetPanel* panel = live_panel();
   const i32 box = panel ? ui::gui_layout::find_gadget(panel->owner->records, name_box) : -1;
-  const bool within_name = box >= 0 && panel->owner->focus == box && (key == SDLK_LEFT || key == SDLK_RIGHT);
-  if (!within_name && std::ranges::find(of_gadgets, key) != std::end(of_gadgets)) {
-    const bool enter = key == SDLK_RETURN || key == SDLK_KP_ENTER;
-    if (enter && panel) take_name_of_focused_game(runtime, *panel);
-    return false;
-  }
-  if (box < 0) return true;
-  if (key != SDLK_UNKNOWN && ui::services::pastes(input.key, input.modifiers)) {
-    const std::string line = ui::services::clipboard_line();
-    if (!line.empty()) panel->marked = box;
-    write_name(runtime, *panel, box, SDLK_UNKNOWN, typed_game_text(runtime, line));
-    set_focus(*panel, box);
-    return true;
-  }
-  if (key != SDLK_UNKNOWN && ui::services::marks_all(input.key, input.modifiers)) panel->marked = box;
   const bool typed = input.kind == ScreenInputKind::text && input.text;
-  write_name(runtime, *panel, box, key, typed_game_text(runtime, typed ? input.text : ""));
+  if (box < 0 || (!typed && key != SDLK_BACKSPACE)) return true;
+  std::string name{ui::gui_input::gadget_text(gadget_at(*panel, box))};
+  if (key == SDLK_BACKSPACE && !name.empty()) drop_last_character(runtime, name);
+  for (const char letter : std::string_view{typed ? input.text : ""}) {
+    if (letter >= ' ' && letter <= '~' && std::ssize(name) < longest_written(*panel)) name += letter;
+  }
+  set_text_box_text(*panel, box, name);
   set_focus(*panel, box);
   return true;
-}
-
-// A touch screen shows its keyboard over half of the dialog for as long as letters are asked for. There it comes with a
-// tap on the name.
-void ask_for_letters_of_name(Runtime& runtime) {
-  const GadgetPanel* panel = live_panel();
-  const bool covers = SDL_HasScreenKeyboardSupport() && plays_without_keys(runtime);
-  const bool on_name = panel && panel->owner->focus == ui::gui_layout::find_gadget(panel->owner->records, name_box);
-  const bool writes = on_name || !covers;
-  if (std::exchange(runtime.save_load.make().writes_name, writes) == writes) return;
-  writes ? start_text_input(runtime, {}) : stop_text_input(runtime);
 }
 
 }  // namespace
@@ -406,14 +327,14 @@ bool load_dialog_open(const Runtime& runtime) {
 }
 
 void open_load_dialog(Runtime& runtime) {
-  if (find_saved_games(runtime).empty()) {
-    return show_frontend_message(runtime, "There are no saved games to choose from", message_width);
+  const bool none = find_saved_games(runtime).empty();
+  if (!open_load_screen(runtime)) {
+    Dialog* dialog = open(runtime, "bitmaps/dloadgame2.pcx", press_load_dialog);
+    if (!dialog) return;
+    for (const char* gadget : hidden_while_loading) hide(*dialog, gadget);
+    dialog->on_open = [&runtime](GadgetPanel& panel) { show_games(runtime, panel); };
   }
-  if (open_load_screen(runtime)) return;
-  Dialog* dialog = open(runtime, "bitmaps/dloadgame2.pcx", press_load_dialog);
-  if (!dialog) return;
-  for (const char* gadget : hidden_while_loading) hide(*dialog, gadget);
-  dialog->on_open = [&runtime](GadgetPanel& panel) { show_games(runtime, panel); };
+  if (none) show_frontend_message(runtime, "There are no saved games to choose from", message_width);
 }
 
 void open_save_dialog(Runtime& runtime) {
@@ -423,20 +344,10 @@ void open_save_dialog(Runtime& runtime) {
   set_dialog_text(*dialog, "TITLE", "Save Game");
   dialog->on_open = [&runtime](GadgetPanel& panel) {
     show_games(runtime, panel);
-    focus_first(runtime, panel);
+    focus_gadget_by_name(panel, name_box);
   };
   dialog->on_typing = [&runtime](const ScreenInput& input) { return type_name(runtime, input); };
-  runtime.save_load.make().writes_name = false;
-  ask_for_letters_of_name(runtime);
-}
-
-void tend_saving(Runtime& runtime) {
-  if (save_dialog_open(runtime)) ask_for_letters_of_name(runtime);
-  SaveLoadState* state = runtime.save_load.get();
-  if (!state || !state->writing.valid() || !base::is_answered(state->writing)) return;
-  const std::string message = std::exchange(state->saved_message, {});
-  if (!finish_saving(runtime)) return show_frontend_message(runtime, runtime.state.status_text, message_width);
-  if (!message.empty()) post_match_message(runtime, message, sim::messages::news, 0, no_player);
+  start_text_input(runtime, {});
 }
 
 }  // namespace zq::app

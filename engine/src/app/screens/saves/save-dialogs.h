@@ -18,8 +18,4 @@ bool load_dialog_open(const Runtime&);  // the same, or as a screen of its own
 void open_load_dialog(Runtime&);
 void open_save_dialog(Runtime&);  // the running match, or the way through the campaign after a mission
 
-// Once a frame, and before another game is saved. Tells of one that was written meanwhile, and asks the system for
-// letters where a name is written.
-void tend_saving(Runtime&);
-
 }  // namespace zq::app

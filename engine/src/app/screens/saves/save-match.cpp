@@ -2,9 +2,7 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <chrono>
 #include <cstdio>
-#include <future>
 #include <stdexcept>
 #include <utility>
 
@@ -22,10 +20,8 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/saves/modern-save.h"
-#include "app/screens/saves/save-dialogs.h"
 #include "app/screens/saves/save-load-state.h"
 #include "app/screens/settings/profile-layers.h"
-#include "base/measures.h"
 #include "data/mods/mod-profile.h"
 #include "data/persist/bank-image.h"
 #include "data/persist/bank.h"
@@ -47,7 +43,6 @@ namespace persist = data::persist;
 
 using ui::frontend::SavedGameKind;
 
-constexpr std::chrono::milliseconds moment{100};  // that nobody notices
 constexpr const char* outside_folder = "Could not write the saved game: its name leaves the saved games folder";
 
 void write_rules(Runtime& runtime, persist::Bank& bank) {
@@ -162,14 +157,12 @@ std::string write_file(persist::Bank& bank, const std::filesystem::path& path, b
   }
 }
 
-// The bank is a copy of all that is saved, so the match may go on meanwhile.
-void begin_writing(Runtime& runtime, persist::Bank bank, const std::filesystem::path& path) {
+bool write(Runtime& runtime, persist::Bank bank, const std::filesystem::path& path) {
   write_profile(runtime, bank);
-  runtime.save_load.make().writing =
-      std::async(std::launch::async, [bank = std::move(bank), path, of_match = runtime.match != nullptr]() mutable {
-        return write_file(bank, path, of_match);
-      });
+  const std::string failure = write_file(bank, path, runtime.match != nullptr);
+  if (!failure.empty()) return refuse(runtime, failure);
   runtime.state.status_text = "Saved " + path_to_utf8(path.filename());
+  return true;
 }
 
 persist::Bank bank_of_match(Runtime& runtime, const std::string& description, i32 game_id) {
@@ -228,53 +221,18 @@ ui::frontend::SavedGame game_to_save(Runtime& runtime) {
   return game;
 }
 
-bool begin_saving_match(Runtime& runtime, const std::filesystem::path& path, const std::string& description,
-                        i32 game_id) {
+bool save_match_game(Runtime& runtime, const std::filesystem::path& path, const std::string& description, i32 game_id) {
   if (!runtime.match || !selected_map(runtime).terrain) return refuse(runtime, "There is no match to save");
   if (match_is_replay(runtime) || local_player_watches(runtime)) {  // nobody could go on with it
     return refuse(runtime, "A match that is only watched cannot be saved");
   }
   if (path.empty()) return refuse(runtime, outside_folder);
-  await_saving(runtime.save_load.get());
-  tend_saving(runtime);
   try {
-    begin_writing(runtime, bank_of_match(runtime, description, game_id), path);
+    return write(runtime, bank_of_match(runtime, description, game_id), path);
   } catch (const std::runtime_error& error) {  // the match goes on, and an older file of that name stays
     std::fprintf(stderr, "unsupported operation: Save: %s\n", error.what());
     return refuse(runtime, std::string{"Save: "} + error.what());
   }
-  // A small match is written by now, and how that went is known at once.
-  SaveLoadState& state = runtime.save_load.make();
-  const bool written = state.writing.wait_for(moment) == std::future_status::ready;
-  const bool saved = !written || finish_saving(runtime);
-  if (!saved) return false;
-  const bool victory = std::exchange(campaign_state(runtime).unsaved_victory, false);
-  state.writes_victory = victory && !written;
-  state.saved_at = runtime.match->world.game_tick;
-  return true;
-}
-
-bool finish_saving(Runtime& runtime) {
-  SaveLoadState& state = runtime.save_load.make();
-  const std::string failure = state.writing.valid() ? state.writing.get() : "";
-  const bool victory = std::exchange(state.writes_victory, false);
-  if (failure.empty()) return true;
-  if (victory && runtime.match) campaign_state(runtime).unsaved_victory = true;
-  state.saved_at.reset();
-  return refuse(runtime, failure);
-}
-
-bool just_saved(const SaveLoadState* state, i32 tick) {
-  constexpr i32 worth_nothing = 5 * ticks_a_second;
-  return state && state->saved_at && !state->writing.valid() && tick <= *state->saved_at + worth_nothing;
-}
-
-void await_saving(const SaveLoadState* saves) {
-  if (saves && saves->writing.valid()) saves->writing.wait();
-}
-
-bool save_match_game(Runtime& runtime, const std::filesystem::path& path, const std::string& description, i32 game_id) {
-  return begin_saving_match(runtime, path, description, game_id) && finish_saving(runtime);
 }
 
 bool save_command_line_game(Runtime& runtime, const std::filesystem::path& path) {
@@ -290,8 +248,6 @@ bool save_between_missions(Runtime& runtime, const std::filesystem::path& path, 
     return refuse(runtime, "There is no finished campaign mission to save");
   }
   if (path.empty()) return refuse(runtime, outside_folder);
-  await_saving(runtime.save_load.get());
-  tend_saving(runtime);
   const auto& preferences = frontend_session(runtime).preferences;
   persist::Bank bank;
   write_summary(runtime, bank,
@@ -303,10 +259,7 @@ bool save_between_missions(Runtime& runtime, const std::filesystem::path& path, 
                  .between_missions = true,
                  .description = description,
                  .game_id = game_id});
-  begin_writing(runtime, std::move(bank), path);
-  const bool saved = finish_saving(runtime);
-  if (saved) campaign_state(runtime).unsaved_victory = false;
-  return saved;
+  return write(runtime, std::move(bank), path);
 }
 
 u64 match_world_digest(Runtime& runtime) {

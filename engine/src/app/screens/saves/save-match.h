@@ -10,16 +10,9 @@
 namespace zq::app {
 
 class Runtime;
-struct SaveLoadState;
 
 // Says in the status text how it went. A file of that name is replaced only when all is written.
 bool save_match_game(Runtime&, const std::filesystem::path& path, const std::string& description, i32 game_id);
-
-// The same for a match that goes on at once: a large one is packed and written meanwhile.
-bool begin_saving_match(Runtime&, const std::filesystem::path& path, const std::string& description, i32 game_id);
-bool finish_saving(Runtime&);                     // false when that has failed
-bool just_saved(const SaveLoadState*, i32 tick);  // the running match, but for its last seconds
-void await_saving(const SaveLoadState*);          // before saved games are read; how it went is told later
 
 // The same for a game that a command line saves, at the console or at the program's start: nobody has described it.
 bool save_command_line_game(Runtime&, const std::filesystem::path& path);
