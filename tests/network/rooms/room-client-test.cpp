@@ -30,8 +30,8 @@ struct RoomClient : testing::Test {
 
   // Later options replace these.
   int room(Words words) {
-    words.insert(words.begin() + 1, {"--server", service.origin(), "--ca", "root.pem", "--content", content,
-                                     "--session-dir", "s", "--game", "root.pem"});
+    words.insert(words.begin() + 1,
+                 {"--server", service.origin(), "--ca", "root.pem", "--content", content, "--session-dir", "s"});
     words.insert(words.begin(), "kry-room");
     StartedProgram program{words, home, {"KRY_RELAY_CONFIG=an older one"}};
     const int status = program.finish().value_or(-1);
@@ -94,7 +94,6 @@ TEST_F(RoomClient, EveryRefusalEndsWithItsText) {
       {{"join", "--room", id, "--code", code, "--content", "other"}, "Room request rejected (HTTP 409)"},
       {{"join", "--room", "Battle room"}, "Invalid room or player identity"},
       {{"create", "--content", "s"}, "Selected game content is incomplete or failed verification"},
-      {{"create", "--game", "none"}, "Select the installed game executable"},
       {{"list", "--ca", "other.pem"}, "HTTPS server certificate or hostname verification failed"},
       {{"list", "--code"}, "Missing online option value"},
       {{"list", "--name", "\xFF"}, "Invalid online command-line text"},

@@ -72,7 +72,7 @@ void RoomPanel::fields() {
       {"Game executable", configured_game().string()},
   };
   for (int i = 0; i < std::ssize(rows); ++i) {
-    form_.add(first_label + i, Kind::label, {16, 18 + 34 * i, 178, 22}, rows[i].first);
+    form_.add(first_label + i, Kind::label, {16, 16 + 34 * i, 178, 24}, rows[i].first);
     form_.add(server + i, Kind::edit, {198, 13 + 34 * i, 540, 26}, rows[i].second,
               server + i == join_code ? forms::password : 0u);
   }
@@ -86,7 +86,7 @@ void RoomPanel::fields() {
             "Create or join a self-hosted room. Content is verified before connecting. Use the game battle room for "
             "gameplay settings and match start.",
             forms::read_only);
-  form_.add(first_label + participant, Kind::label, {16, 525, 160, 22}, "Participant identifier");
+  form_.add(first_label + participant, Kind::label, {16, 523, 160, 24}, "Participant identifier");
   form_.add(participant, Kind::edit, {180, 520, 140, 26}, "", forms::digits);
   form_.add(admit, Kind::button, {334, 520, 100, 27}, "Admit");
   form_.add(refuse, Kind::button, {446, 520, 100, 27}, "Refuse");

@@ -65,9 +65,6 @@ JoinedRoom join_room(const RoomOptions& options) {
   require(!name.empty() && name.size() <= max_name_bytes && name.find('\0') == name.npos &&
               options.join_code.size() <= max_name_bytes && (options.create || valid_hex(options.room, room_id_bytes)),
           "Invalid room or player identity");
-  std::error_code ignored;  // asked before there is a room, which only the game can enter
-  require(options.no_launch || fs::is_regular_file(options.game_executable, ignored),
-          "Select the installed game executable");
   const std::string fingerprint = verified_fingerprint(options.content_directory);
   const std::string target = options.create ? rooms_path : rooms_path + ('/' + options.room) + "/join";
   const std::string answer =

@@ -55,7 +55,7 @@ int connect_one(const Descriptor& socket, const addrinfo& address, const Deadlin
   if (!socket) return errno;
   if (connect(socket.handle(), address.ai_addr, address.ai_addrlen) == 0) return 0;
   if (errno != EINPROGRESS && errno != EINTR) return errno;
-  await_events(socket, POLLOUT, deadline);
+  await_socket(socket, true, deadline);
   return pending_error(socket);
 }
 
@@ -74,10 +74,18 @@ std::runtime_error socket_failure(const std::string& text, int code) {
 Descriptor connect_to(const HttpsOrigin& origin, const Deadline& deadline) {
   const Addresses addresses = look_up(origin, deadline);
   int error = EADDRNOTAVAIL;
+  std::string failure;  // of the last address, where the wait for it failed
   for (const addrinfo* address = addresses.first.get(); address; address = address->ai_next) {
+    failure.clear();
     Descriptor stream{socket(address->ai_family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, IPPROTO_TCP)};
-    if ((error = connect_one(stream, *address, deadline)) == 0) return stream;
+    try {
+      if ((error = connect_one(stream, *address, deadline)) == 0) return stream;
+    } catch (const std::runtime_error& refused) {
+      failure = refused.what();
+      deadline.remaining();
+    }
   }
+  if (!failure.empty()) throw std::runtime_error{"Cannot connect to HTTPS room server: " + failure};
   throw socket_failure("Cannot connect to HTTPS room server", error);
 }
 
