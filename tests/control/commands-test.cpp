@@ -76,21 +76,6 @@ TEST_F(ControlCommands, AttacksHurt) {
   }
 }
 
-TEST_F(ControlCommands, RefusalsSayWhatIsWrong) {
-  const std::string ground = point(1100, 1100), enemy = target(enemy_in_sight());
-  const struct {
-    const char *unit, *command;
-    std::string aim;
-    const char* message;
-  } cases[] = {
-      {"FXAFIGH", "attack_ground", ground, "This weapon only reaches aircraft in the air."},
-      {"FXAFIGH", "attack", enemy, "This weapon only reaches aircraft in the air."},
-      {"CORCK", "attack", enemy, "Actors of this type have no order ATTACK."},
-      {"ARMSOLAR", "patrol", ground, "Actors of this type have no order PATROL."},
-  };
-  for (const auto& c : cases) EXPECT_EQ(order(c.command, add(0, c.unit, 700, 700), c.aim).message, c.message);
-}
-
 TEST_F(ControlCommands, GuardFollows) {
   const u16 runner = add(0, "ARMPW", 1500, 1400);
   EXPECT_EQ(order("guard", runner, target(enemy_in_sight())).message, "This order requires an owned or allied target.");

@@ -182,7 +182,7 @@ TEST_F(ControlServer, OpensOnlyInSafePlaces) {
   EXPECT_FALSE(client("a").call("m").failed());
 }
 
-TEST_F(ControlServer, TakesThePlaceOfAGameThatWasKilled) {
+TEST_F(ControlServer, TakesThePlaceOfAKilledGameOnceItsDiscoveryFileHasGone) {
   const fs::path place = folder / "chosen.sock";
   const pid_t child = fork();
   if (child == 0) {
@@ -195,7 +195,8 @@ TEST_F(ControlServer, TakesThePlaceOfAGameThatWasKilled) {
   EXPECT_NE(refusal_of(place), "") << "while it runs";
   kill(child, SIGKILL);
   waitpid(child, nullptr, 0);
-  EXPECT_TRUE(fs::exists(place));
+  EXPECT_EQ(refusal_of(place), "Control or discovery path already exists or cannot be checked");
+  EXPECT_TRUE(fs::remove(discovery_path_of(place)));
   EXPECT_EQ(refusal_of(place), "");
 }
 

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "base/text-paths.h"
+#include "content/files/owner-only.h"
 #include "control/envelope.h"
 #include "control/transport.h"
 
@@ -41,12 +42,6 @@ fs::path default_control_directory() {
 }
 
 fs::path discovery_path_of(const fs::path& socket_path) { return fs::path{socket_path} += ".json"; }
-
-bool discovers(const PrivateFolder& folder, const std::string& name, const fs::path& socket_path) {
-  const Descriptor file = folder.open_file(name);
-  const auto game = read_discovery(file);
-  return game && game->socket_path == socket_path;
-}
 
 std::string discovery_text(const Discovery& game) {
   Node document = object({{"v", integer(protocol_version)},

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "base/numbers.h"
-#include "content/files/owner-only.h"
 
 namespace zq::app::local_control {
 
@@ -20,8 +19,6 @@ struct Discovery {
 
 std::filesystem::path default_control_directory();  // below the folder for temporary files; empty without one
 std::filesystem::path discovery_path_of(const std::filesystem::path& socket_path);
-bool discovers(const kry::content::files::PrivateFolder& folder, const std::string& name,
-               const std::filesystem::path& socket_path);
 std::string discovery_text(const Discovery& game);  // throws for a path that is not UTF-8
 
 // The games of this user that still run and whose socket's name ends in ".sock", newest first.

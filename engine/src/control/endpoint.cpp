@@ -76,10 +76,7 @@ std::unique_ptr<Endpoint> Endpoint::open(const Server::Config& config, Info& inf
 
 std::string Endpoint::announce(const Server::Config& config, const Info& info) {
   const std::string socket_name = info.socket_path.filename(), discovery_name = info.discovery_path.filename();
-  // A game that was killed has left both behind.
-  if (ControlListener::deserted(folder_, socket_name)) folder_.remove(socket_name);
-  if (folder_.unused(socket_name) && discovers(folder_, discovery_name, info.socket_path))
-    folder_.remove(discovery_name);
+  if (ControlListener::deserted(folder_, socket_name)) folder_.remove(socket_name);  // its game was killed
   if (!folder_.unused(socket_name) || !folder_.unused(discovery_name)) {
     return "Control or discovery path already exists or cannot be checked";
   }

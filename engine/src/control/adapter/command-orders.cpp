@@ -34,6 +34,7 @@ bool give_order(Match& match, const Command& command, const Actor& actor) {
       return !issue_mobile_build(match, unit, command.type, command.site.point, command.append, command.site.facing)
                   .refused();
     case Verb::factory_build:
+      if (!command.append) return !issue_building_build(match, unit, command.type, command.count, false).refused();
       queue_factory_build(match, unit, command.type, command.count);
       return true;
     case Verb::factory_cancel:

@@ -5,7 +5,6 @@
 #include "base/enum-rows.h"
 #include "control/adapter/command.h"
 #include "data/mission-types.h"
-#include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/units/movement.h"
@@ -124,25 +123,12 @@ input::OrderCursorHooks cursor_hooks(Match& match) {
   return hooks;
 }
 
-// Why the pointer's rules have no order for the actor.
-std::string refusal(const AdapterState& adapter, const Command& command, const Unit& actor, const UnitDef& type) {
-  const kinds::OrderButton& button = kinds::order_kind_of(*command.pointer_command).button;
-  if (!(type.ability_flags & button.ability))
-    return "Actors of this type have no order " + std::string(button.name) + ".";
-  if (*command.pointer_command == OrderCommand::attack) {
-    const u16 target = command.target ? command.target->index : u16{0};
-    const std::string_view why = sim::match_runtime::attack_refusal(*adapter.match, actor.index, target);
-    if (!why.empty()) return std::string(why) + ".";
-  }
-  return "The actor cannot take this order at that target or point.";
-}
-
 // By the rules of the player's own pointer.
 kinds::Kind classify(const AdapterState& adapter, const Command& command, Unit& actor, const UnitDef& type) {
   if (!command.pointer_command) return kinds::none;
   const kinds::Kind order = input::unit_order(adapter.world(), *command.pointer_command, actor, command.target,
                                               command.point ? &*command.point : nullptr, cursor_hooks(*adapter.match));
-  if (order == kinds::none) require_able(false, refusal(adapter, command, actor, type));
+  require_able(order != kinds::none, "The shared order classification refused an actor.");
   const bool walks = adapter.match->movement->ground_runtimes[actor.index] && !(type.unit_flags & unit_flag_can_fly);
   require_able(order != kinds::resurrect || walks,
                "The shared resurrection mission requires a ground movement object.");

@@ -114,6 +114,7 @@ bool type_allowed(const AdapterState& adapter, u16 type, i64 more) {
 }
 
 std::optional<std::span<const u16>> build_menu(const AdapterState& adapter, u16 type) {
+  constexpr i64 longest_kept_menu = 1024;
   const World& world = adapter.world();
   const auto* catalog = adapter.catalog;
   if (!catalog || catalog->count != world.unit_def_count || type >= catalog->count) return std::nullopt;
@@ -121,6 +122,9 @@ std::optional<std::span<const u16>> build_menu(const AdapterState& adapter, u16 
   if (listed.unit_number != played.unit_number || text_of(listed.name) != text_of(played.name)) {
     return std::nullopt;
   }
+  const auto& entries = adapter.match->inputs.limits.build_list_entries;
+  if (played.build_list_count > (entries.overflow ? longest_kept_menu : i64{entries.copy}) + 1)
+    return std::span<const u16>{};
   return data::defs::unit_def_build_ids(*catalog, played);
 }
 

@@ -20,7 +20,6 @@
 #include "app/screens/saves/save-match.h"
 #include "app/sound/sounds.h"
 #include "sim/rules/scenario/scenario.h"
-#include "ui/frontend/named-files.h"
 #include "view/speed.h"
 
 namespace zq::app {
@@ -111,8 +110,8 @@ Result set_speed(Runtime& runtime, const Request& request) {
 std::optional<std::string> saved_game_name(const Request& request) {
   constexpr std::size_t max_name_bytes = 128;
   const std::string_view name = string_value(find(request.params, "filename")).value_or("");
-  const bool plain =
-      name.size() <= max_name_bytes && ui::frontend::savegame_title_allowed(name) && name.find('\0') == name.npos;
+  const bool plain = !name.empty() && name.size() <= max_name_bytes && name != "." && name != ".." &&
+                     name.find_first_of(std::string_view{"/:\\\0", 4}) == name.npos;
   return plain ? std::optional{std::string{name}} : std::nullopt;
 }
 

@@ -135,6 +135,8 @@ Result start_mission(Runtime& runtime, const Request& request, i32 difficulty) {
   for (const CampaignChoice& one : choices) state.campaign_names.push_back(one.name);
   state.selected_campaign = static_cast<std::size_t>(choice - choices.begin());
   load_campaign_missions(runtime, state.selected_campaign);
+  if (std::ssize(state.mission_titles) != campaign_count_missions(state.campaign))
+    throw std::runtime_error("installed campaign mission list is incomplete");
   game_entry::reset_mission_results(session.state);
   if (!bind_campaign_mission(runtime, mission)) throw std::runtime_error(runtime.state.status_text);
   resume_campaign_mission(runtime, {});
