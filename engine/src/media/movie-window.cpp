@@ -10,10 +10,9 @@ bool skips_movie(const SDL_Event& event) {
   switch (event.type) {
     case SDL_EVENT_QUIT:
     case SDL_EVENT_WINDOW_CLOSE_REQUESTED:
+    case SDL_EVENT_MOUSE_BUTTON_DOWN:
     case SDL_EVENT_FINGER_DOWN:
       return true;
-    case SDL_EVENT_MOUSE_BUTTON_DOWN:
-      return event.button.clicks < 2;
     case SDL_EVENT_KEY_DOWN:
       return event.key.key == SDLK_ESCAPE;
     case SDL_EVENT_GAMEPAD_BUTTON_DOWN:
@@ -55,9 +54,6 @@ bool MovieWindow::open(std::string& error) {
     error = std::string("SDL video setup: ") + SDL_GetError();
     return false;
   }
-  // The second half of a double click on the button that started the film; slow starts hide that it was one.
-  SDL_PumpEvents();
-  SDL_FlushEvent(SDL_EVENT_MOUSE_BUTTON_DOWN);
   if (!SDL_WasInit(SDL_INIT_GAMEPAD)) return true;
   int count = 0;
   SDL_JoystickID* ids = SDL_GetGamepads(&count);

@@ -50,8 +50,8 @@ TEST(Movies, PlayFromTheGamesFolder) {
   const struct {
     const char *name, *status;
   } cases[] = {{"1.zrb", ""},
-               {"../1.zrb", "The movie cannot be shown: ../1.zrb is not a file name."},
-               {"none.zrb", "The movie "}};
+               {"../1.zrb", "movie unavailable: ../1.zrb is not a file name"},
+               {"none.zrb", "movie unavailable: "}};
   for (const auto& c : cases) {
     runtime.state.status_text.clear();
     play_movie(runtime, c.name);

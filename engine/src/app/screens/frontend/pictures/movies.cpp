@@ -12,10 +12,8 @@
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/preferences/preference-host.h"
-#include "app/sound/music-host.h"
 #include "app/sound/sounds.h"
 #include "assets/store/asset-store.h"
-#include "data/languages.h"
 #include "data/mods/mod-profile.h"
 #include "media/intro-player.h"
 
@@ -61,10 +59,7 @@ std::optional<fs::path> path_below(fs::path folder, std::string_view relative) {
 fs::path movie_path(const Runtime& runtime, std::string_view name) {
   const Options& options = runtime.options;
   if (auto file = replacement_movie_file(options.visuals_dir, options.mod_profile.get(), name)) return *file;
-  const std::string usual = "Data/" + std::string(name);
-  const std::string translated = data::languages::language_folder_path(usual).value_or(usual);
-  for (const std::string& path : {translated, usual})
-    if (auto file = game_path(runtime.assets, path)) return *file;
+  if (auto file = game_path(runtime.assets, "Data/" + std::string(name))) return *file;
   return options.game_dir / "Data" / path_from_utf8(name);
 }
 
@@ -114,15 +109,6 @@ bool take_movie_event(Runtime& runtime, const SDL_Event& event) {
   return take_render_event(runtime, event) || take_full_screen_event(runtime, event);
 }
 
-namespace {
-
-void tell_failure(Runtime& runtime, std::string text) {
-  runtime.state.status_text = std::move(text);
-  if (!runtime.options.headless_check) show_frontend_message(runtime, runtime.state.status_text, 320);
-}
-
-}  // namespace
-
 void play_movie(Runtime& runtime, std::string_view role) {
   const std::string file = movie_file_of(runtime.options.mod_profile.get(), role);
   if (!file.empty()) play_movie_resource(runtime, file);
@@ -131,7 +117,8 @@ void play_movie(Runtime& runtime, std::string_view role) {
 void play_movie_resource(Runtime& runtime, std::string_view name) {
   if (runtime.options.windowless_control) return;
   if (!plain_file_name(name)) {
-    return tell_failure(runtime, "The movie cannot be shown: " + std::string(name) + " is not a file name.");
+    runtime.state.status_text = "movie unavailable: " + std::string(name) + " is not a file name";
+    return;
   }
   const fs::path file = movie_path(runtime, name);
   if (runtime.options.trace_input) {
@@ -139,22 +126,14 @@ void play_movie_resource(Runtime& runtime, std::string_view name) {
   }
   auto movie = media::IntroPlayer::open(file, {});
   if (!movie.ok) {
-    std::error_code error;
-    const bool there = fs::exists(file, error);
-    if (there) std::fprintf(stderr, "zaqmire: %s: %s\n", path_to_utf8(file).c_str(), movie.error.c_str());
-    tell_failure(runtime, "The movie " + path_to_utf8(file) + (there ? " is damaged." : " is missing."));
+    runtime.state.status_text = "movie unavailable: " + movie.error;
   } else {
     MovieWatcher* watcher = frontend_session(runtime).movie_watcher;
     const media::PlaybackOptions playback = playback_options(runtime);
-    // The menus' music comes back with their next frame.
-    if (runtime.sounds) sounds(runtime).player.stop_loop();
-    park_music_while_inactive(runtime.music.get(), false);
     if (watcher) watcher->begins();
     const media::PlaybackResult played = movie.player.play(playback);
     if (watcher) watcher->played(name, file, movie.player.info(), played, !playback.play_sound);
-    if (!played.error.empty()) {
-      tell_failure(runtime, "The movie " + path_to_utf8(file) + " was broken off: " + played.error + ".");
-    }
+    if (!played.error.empty()) runtime.state.status_text = "movie playback failed: " + played.error;
   }
   forget_clicks(runtime);
   apply_output_mode(runtime);  // the player changes the renderer
