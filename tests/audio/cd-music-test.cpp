@@ -49,7 +49,7 @@ TEST_F(CdMusic, PlayModesDecideWhatComesNext) {
     PlayMode mode;
     i32 random;
     std::vector<i32> tracks;  // heard one after the other from track 15 on
-  } cases[] = {{PlayMode::in_order, 0, {16, 1, 2}},
+  } cases[] = {{PlayMode::in_order, 0, {16, 0}},
                {PlayMode::random, 18, {3, 3}},
                {PlayMode::repeat_one, 0, {7, 7}},
                {PlayMode::stop, 0, {0, 0}}};
@@ -65,13 +65,14 @@ TEST_F(CdMusic, PlayModesDecideWhatComesNext) {
   }
 }
 
-TEST_F(CdMusic, TheDeviceGoesOnToNoTrackByItself) {
+TEST_F(CdMusic, TheDeviceGoesOnByItselfOnlyAtTheEndOfTheDisc) {
   for (i32 track = 1; track <= 16; ++track) {
+    const i32 end = track + 1 < 16 ? track + 2 : 0;  // of the device, whose first track is data
     cd_play_track(mixer, track);
-    EXPECT_EQ(host.end, host.track + 1) << track;
+    EXPECT_EQ(host.end, end) << track;
     cd_set_paused(mixer, true);
     cd_set_paused(mixer, false);
-    EXPECT_EQ(host.end, host.track + 1) << track;
+    EXPECT_EQ(host.end, end) << track;
   }
 }
 
@@ -194,19 +195,6 @@ TEST_F(CdMusic, PausesAndSelects) {
   EXPECT_TRUE(cd_play_track(mixer, 3));
   EXPECT_EQ(host.music_track(), 0);
   EXPECT_EQ(cd_select_track(mixer, 32), 0);
-}
-
-TEST_F(CdMusic, AFewSongsOfOnesOwnAreForBattlesAndForQuietTimes) {
-  for (const i32 songs : {1, 2, 3, 7, 8}) {
-    DiscCache cache;
-    mixer.cd.disc_id = 1000 + static_cast<u32>(songs);
-    mixer.cd.track_count = songs;
-    cd_recall_disc(cache, mixer);
-    cd_recall_disc(cache, mixer);  // now it is known
-    i32 calm = 0;
-    for (i32 track = 1; track <= songs; ++track) calm += cd_track_type(mixer, track) == calm_music;
-    EXPECT_EQ(calm, (songs + 1) / 2) << songs;
-  }
 }
 
 TEST_F(CdMusic, DiscsAreRemembered) {

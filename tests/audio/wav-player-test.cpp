@@ -45,12 +45,12 @@ struct WavPlayer : testing::Test {
 }  // namespace
 
 TEST_F(WavPlayer, PlaysAtItsOwnLoudness) {
-  player.set_volume(65'535, 64, 64);
+  player.set_volume(65'535, 64);
   const auto click = add("click.wav", 1000, 100);
   ASSERT_TRUE(player.play_resource(click, error)) << error;
   expect_heard(1000, 1000);
   EXPECT_TRUE(player.playing());
-  player.set_volume(65'535, 32, 64);
+  player.set_volume(65'535, 32);
   expect_heard(500, 500);
   output.listen(100);
   EXPECT_FALSE(player.playing());
@@ -59,16 +59,8 @@ TEST_F(WavPlayer, PlaysAtItsOwnLoudness) {
   EXPECT_EQ(player.effect_voices(), 0u);
 }
 
-TEST_F(WavPlayer, TheLoopHasALoudnessOfItsOwn) {
-  player.set_volume(65'535, 0, 64);
-  ASSERT_TRUE(player.start_loop_resource(add("music.wav", 1000, 100), error)) << error;
-  expect_heard(1000, 1000);
-  player.set_volume(65'535, 64, 32);
-  expect_heard(500, 500);
-}
-
 TEST_F(WavPlayer, PlacedSoundsAreHeardOnTheirSide) {
-  player.set_volume(65'535, 64, 64);
+  player.set_volume(65'535, 64);
   const auto shot = add("shot.wav", 1000, 100);
   const VoicePosition right{300, 0, 400};
   ASSERT_TRUE(player.play_placed(shot, -585, voice_spatial(true, 250, 1e9f, &right), error));
@@ -90,7 +82,7 @@ TEST_F(WavPlayer, SoundsAreReadOnceAndStreamsUsedAgain) {
 }
 
 TEST_F(WavPlayer, ASoundOverlapsItselfFourTimes) {
-  player.set_volume(65'535, 64, 64);
+  player.set_volume(65'535, 64);
   const auto hum = add("hum.wav", 100, 10'000);
   for (int i = 1; i <= 6; ++i) {
     ASSERT_TRUE(player.play_resource(hum, error));
@@ -101,7 +93,7 @@ TEST_F(WavPlayer, ASoundOverlapsItselfFourTimes) {
 }
 
 TEST_F(WavPlayer, ANinthEffectEndsTheOldest) {
-  player.set_volume(65'535, 64, 64);
+  player.set_volume(65'535, 64);
   std::vector<std::string> sounds;
   for (int i = 0; i < 9; ++i) sounds.push_back(add(std::to_string(i) + ".wav", static_cast<i16>(2 << i), 10'000));
   for (const auto& sound : sounds) ASSERT_TRUE(player.play_resource(sound, error)) << error;
@@ -110,7 +102,7 @@ TEST_F(WavPlayer, ANinthEffectEndsTheOldest) {
 }
 
 TEST_F(WavPlayer, RapidFireLeavesOtherSoundsAlone) {
-  player.set_volume(65'535, 64, 64);
+  player.set_volume(65'535, 64);
   const auto explosion = add("explosion.wav", 1000, 10'000), shot = add("shot.wav", 10, 10'000);
   ASSERT_TRUE(player.play_resource(explosion, error)) << error;
   for (int i = 0; i < 12; ++i) ASSERT_TRUE(player.play_resource(shot, error)) << error;
@@ -119,7 +111,7 @@ TEST_F(WavPlayer, RapidFireLeavesOtherSoundsAlone) {
 }
 
 TEST_F(WavPlayer, TheLoopHasNoSeam) {
-  player.set_volume(65'535, 64, 64);
+  player.set_volume(65'535, 64);
   std::vector<i16> ramp(1000);
   std::iota(ramp.begin(), ramp.end(), i16{0});
   for (i16& sample : ramp) sample = static_cast<i16>(sample * 2);
@@ -128,23 +120,8 @@ TEST_F(WavPlayer, TheLoopHasNoSeam) {
   for (std::size_t i = 0; i < 2500; ++i) ASSERT_EQ(heard[2 * i], ramp[i % 1000]) << i;
 }
 
-TEST_F(WavPlayer, TheLoopStopsWithoutAClick) {
-  player.set_volume(65'535, 64, 64);
-  ASSERT_TRUE(player.start_loop_resource(add("hum.wav", 10'000, 1000), error)) << error;
-  output.listen(300);
-  EXPECT_TRUE(player.playing());
-  player.stop_loop();
-  player.collect_finished();
-  EXPECT_FALSE(player.playing());
-  const auto heard = output.listen(4410);
-  for (std::size_t i = 0; i < 4410; ++i) ASSERT_LE(std::abs(heard[2 * i] - (i ? heard[2 * i - 2] : 10'000)), 20) << i;
-  EXPECT_EQ(heard.back(), 0);
-  player.collect_finished();
-  EXPECT_EQ(output.mixer.stream_count(), 0u);
-}
-
 TEST_F(WavPlayer, ANarrationWaitsItsTime) {
-  player.set_volume(65'535, 64, 64);
+  player.set_volume(65'535, 64);
   const auto voice = add("voice.wav", test::wave_file(std::vector<i16>(1000, 1000), 1, 22'050));
   ASSERT_TRUE(player.play_stream(voice, 500, error));
   const auto heard = output.listen(22'050 + 1000);

@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "audio/output/output-choice.h"
-#include "audio/output/sample-conversion.h"
 #include "audio/output/sound-output.h"
 #include "audio/routing-probe.h"
 #include "audio/wav-resource.h"
@@ -91,19 +90,6 @@ void refill_loop(void* context, OutputStream* stream, i32 requested) {
   }
 }
 
-// What would follow, down to silence: a loop that is cut off in mid-wave clicks.
-std::vector<i16> fade_out(const Loop& loop) {
-  constexpr std::size_t frames = mixer_rate / 20;
-  const std::vector<i16>& pcm = loop.sound.pcm;
-  const std::size_t channels = loop.sound.format.channels, next = static_cast<std::size_t>(loop.position) / sizeof(i16);
-  std::vector<i16> out(pcm.empty() ? 0 : frames * channels);
-  for (std::size_t i = 0; i < out.size(); ++i) {
-    const f32 loudness = 1 - static_cast<f32>(i / channels) / frames;
-    out[i] = static_cast<i16>(loudness * pcm[(next + i) % pcm.size()]);
-  }
-  return out;
-}
-
 bool put_whole(OutputStream& stream, const ConvertedSound& sound) {
   return stream.put(sound.pcm.data(), sound.bytes()) && stream.flush();
 }
@@ -126,14 +112,13 @@ struct SdlWavPlayer::Impl {
   u64 use_counter = 0;
   std::vector<SoundBuffer*> voices;  // effects not collected yet, oldest first
   std::vector<std::pair<StreamFormat, Stream>> idle_streams;
-  Loop loop;  // must outlive its streams
-  Stream loop_stream, fading_loop;
+  Loop loop;  // must outlive its stream
+  Stream loop_stream;
   Stream stream;
   u32 wave_volume = 65'535;
-  u32 effects_level = 27, loop_level = 27;
+  u32 effects_level = 27;
 
   f32 gain() const { return half_loud * output_gain(wave_volume, effects_level); }
-  f32 loop_gain() const { return half_loud * output_gain(wave_volume, loop_level); }
 
   CachedSound* find_or_load(std::string_view resource, std::string& error);
   bool evict_sound();
@@ -262,23 +247,21 @@ bool SdlWavPlayer::play_placed(std::string_view resource, i32 volume, const Spat
 void SdlWavPlayer::collect_finished() {
   impl_->collect_voices();
   if (idle(impl_->stream)) impl_->stream.reset();
-  if (idle(impl_->fading_loop)) impl_->fading_loop.reset();
 }
 
 std::size_t SdlWavPlayer::effect_voices() const { return impl_->voices.size(); }
 
 bool SdlWavPlayer::start_loop_resource(std::string_view resource, std::string& error) {
   stop_loop();
-  impl_->fading_loop.reset();  // it would ask for the new sound
   Loop& loop = impl_->loop;
   if (!load_converted(impl_->store, resource, most_effect_bytes, loop.sound, error)) return false;
   impl_->loop_stream = sound_output().open_stream(loop.sound.format, refill_loop, &loop, error);
-  if (impl_->loop_stream && !(impl_->loop_stream->set_gain(impl_->loop_gain()) && impl_->loop_stream->resume())) {
+  if (impl_->loop_stream && !(impl_->loop_stream->set_gain(impl_->gain()) && impl_->loop_stream->resume())) {
     error = sound_output().last_error();
     impl_->loop_stream.reset();
   }
   if (!impl_->loop_stream) {
-    loop = {};
+    stop_loop();
     return false;
   }
   routing_probe::started("wav-loop", resource, loop.sound.frames(), 1, 1);
@@ -287,16 +270,9 @@ bool SdlWavPlayer::start_loop_resource(std::string_view resource, std::string& e
 }
 
 void SdlWavPlayer::stop_loop() {
-  if (!impl_->loop_stream) return;
-  OutputStream& stream = *impl_->loop_stream;
-  stream.lock();
-  const std::vector<i16> rest = fade_out(std::exchange(impl_->loop, {}));
-  stream.put(rest.data(), static_cast<i32>(rest.size() * sizeof(i16)));
-  stream.unlock();
-  impl_->fading_loop = std::move(impl_->loop_stream);
+  impl_->loop_stream.reset();  // first: the thread that plays reads the rest
+  impl_->loop = {};
 }
-
-bool SdlWavPlayer::loop_playing() const { return impl_->loop_stream != nullptr; }
 
 bool SdlWavPlayer::play_stream(std::string_view resource, u32 silence_milliseconds, std::string& error) {
   stop_stream();
@@ -325,26 +301,24 @@ void SdlWavPlayer::stop_all() {
   }
   impl_->idle_streams.clear();
   stop_loop();
-  impl_->fading_loop.reset();
   stop_stream();
 }
 
 bool SdlWavPlayer::playing() const {
   const auto heard = [](const SoundBuffer* voice) { return sounds(voice->stream); };
-  return loop_playing() || stream_busy() || std::any_of(impl_->voices.begin(), impl_->voices.end(), heard);
+  return impl_->loop_stream || stream_busy() || std::any_of(impl_->voices.begin(), impl_->voices.end(), heard);
 }
 
-void SdlWavPlayer::set_volume(u32 wave_volume, u32 effects_level, u32 loop_level) {
+void SdlWavPlayer::set_volume(u32 wave_volume, u32 effects_level) {
   impl_->wave_volume = wave_volume;
   impl_->effects_level = effects_level;
-  impl_->loop_level = loop_level;
   const f32 gain = impl_->gain();
   for (auto& [key, cached] : impl_->cache) {
     for (SoundBuffer& buffer : cached.buffers) {
       if (buffer.stream) buffer.stream->set_gain(buffer.gain * gain);
     }
   }
-  if (impl_->loop_stream) impl_->loop_stream->set_gain(impl_->loop_gain());
+  if (impl_->loop_stream) impl_->loop_stream->set_gain(gain);
   if (impl_->stream) impl_->stream->set_gain(gain);
 }
 

@@ -33,7 +33,6 @@ class SdlWavPlayer {
 
   bool start_loop_resource(std::string_view resource, std::string& error);
   void stop_loop();
-  bool loop_playing() const;
 
   bool play_stream(std::string_view resource, u32 silence_milliseconds, std::string& error);
   void stop_stream();
@@ -41,7 +40,7 @@ class SdlWavPlayer {
 
   void stop_all();
   bool playing() const;
-  void set_volume(u32 wave_volume, u32 effects_level, u32 loop_level);  // up to 65,535, and to 64
+  void set_volume(u32 wave_volume, u32 effects_level);  // up to 65,535, and to 64
 
  private:
   struct Impl;

@@ -6,11 +6,8 @@
 
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
-#include "app/screens/campaign/briefing.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/widgets/menu-sounds.h"
-#include "app/screens/settings/apply-settings.h"
-#include "app/screens/settings/settings-state.h"
 #include "app/sound/music-host.h"
 #include "assets/store/asset-store.h"
 #include "audio/test-output.h"
@@ -62,45 +59,16 @@ TEST_F(ProgramSounds, TheMenuHasItsLoop) {
   app::start_menu_music(runtime);
   for (int second = 0; second < 30; ++second) ASSERT_TRUE(heard()) << second;
   auto& preferences = app::frontend_session(runtime).preferences;
-  preferences.fx_volume = 0;
+  const auto volume = std::exchange(preferences.fx_volume, 0);
   app::apply_saved_volumes(runtime);
-  EXPECT_TRUE(heard()) << "it is music";
-  const auto volume = std::exchange(preferences.music_volume, 0);
-  app::apply_saved_volumes(runtime);
-  EXPECT_FALSE(heard());
-  preferences.music_volume = volume;
+  EXPECT_FALSE(heard()) << "it is as loud as the effects";
+  preferences.fx_volume = volume;
   app::apply_saved_volumes(runtime);
   app::stop_menu_music(runtime);
   EXPECT_TRUE(heard()) << "the music of the match";
   preferences.music_flags = 0;
   app::step_music(runtime);
   EXPECT_FALSE(heard());
-}
-
-TEST_F(ProgramSounds, TheMenuHasItsLoopOnceThereIsADevice) {
-  output.broken = true;
-  app::Runtime runtime{options(), assets, {}, nullptr, nullptr, nullptr};
-  app::start_menu_music(runtime);
-  output.broken = false;
-  app::resume_menu_loop(runtime);
-  EXPECT_TRUE(heard());
-}
-
-TEST_F(ProgramSounds, TheMenuHasItsLoopAgainOnceSoundsAreOn) {
-  app::Runtime runtime{options(), assets, {}, nullptr, nullptr, nullptr};
-  app::start_menu_music(runtime);
-  const std::string voice = app::interface_sound_resource(runtime, "BigButton");
-  auto settings = app::engine_settings_state(runtime).settings;
-  for (const int mode : {0, 1, 0, 2}) {
-    settings.game_options.sound_mode = mode;
-    app::apply_engine_settings(runtime, settings);
-    EXPECT_EQ(heard(), mode != 0) << mode;
-    app::stop_menu_music(runtime);
-    app::start_menu_music(runtime);
-    EXPECT_EQ(heard(), mode != 0) << "back in the menu from a match";
-    app::play_briefing_narration(runtime, voice, 0);
-    EXPECT_EQ(app::sounds(runtime).player.stream_busy(), mode != 0) << "a briefing";
-  }
 }
 
 TEST_F(ProgramSounds, AMutedProgramIsSilent) {

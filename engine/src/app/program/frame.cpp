@@ -20,7 +20,6 @@
 #include "app/program/frame-duties.h"
 #include "app/screens/campaign/briefing.h"
 #include "app/screens/frontend/screen-packages.h"
-#include "app/screens/frontend/widgets/menu-sounds.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/mods/running-installs.h"
 #include "app/screens/notices/player-notices.h"
@@ -61,7 +60,6 @@ void idle_tick(Runtime& runtime) {
   tick_screen_packages(runtime);
   sync_engine_settings_menu_item(runtime);
   step_music(runtime);
-  resume_menu_loop(runtime);
   present_unit_announcements(runtime);
   if (state.quit) return;
 

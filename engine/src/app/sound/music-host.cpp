@@ -182,19 +182,9 @@ void music_mode(Runtime& runtime, i32 kind) {
   if (auto* host = music_host(runtime)) music_command_music_mode(host->session, kind);
 }
 
-bool music_track_plays(MusicHostState* state) {
-  const auto* host = begun_music(state);
-  return host && cd_is_playing(host->mixer);
-}
-
 i32 music_track_count(MusicHostState* state) {
   const auto* host = begun_music(state);
   return host ? cd_track_count(host->mixer) : static_cast<i32>(audio::track_kind_count) - 1;
-}
-
-bool music_stopped_by_player(MusicHostState* state) {
-  const auto* host = begun_music(state);
-  return host && music_kept_silent(host->session);
 }
 
 bool match_tells_music_of_combat(const Runtime& runtime) {

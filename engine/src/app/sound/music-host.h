@@ -52,9 +52,7 @@ void apply_settings_music(Runtime&, const audio::MusicRows& old, const audio::Mu
 void settings_music_action(Runtime&, audio::MusicAction action);
 void finish_settings_music(MusicHostState*, bool accepted);
 
-bool music_track_plays(MusicHostState*);
 i32 music_track_count(MusicHostState*);         // as many as a disc can have, while nobody has looked
-bool music_stopped_by_player(MusicHostState*);  // and nothing was played since
 bool match_tells_music_of_combat(const Runtime&);
 
 }  // namespace zq::app

@@ -38,7 +38,7 @@ void play_point_sound(Runtime& runtime, std::string_view name, const sim::match_
                                                       sound.map_size, sound.positional ? &place : nullptr);
   std::string error;
   if (!sounds(runtime).player.play_placed(game_audio::sound_resource(name), sound.volume, spatial, error)) {
-    sounds(runtime).problems.tell("sound unavailable", error);
+    audio::tell_sound_problem("sound unavailable", error);
   }
 }
 

@@ -25,13 +25,6 @@ u32 effects_level(Runtime& runtime) {
   return static_cast<u32>(std::max(frontend_session(runtime).preferences.fx_volume, 0));
 }
 
-// The looping sound is the main menu's music.
-u32 menu_music_level(Runtime& runtime) {
-  const auto& chosen = frontend_session(runtime).preferences;
-  const bool on = chosen.music_flags & ui::frontend_state::initialization::music_mode;
-  return on ? static_cast<u32>(std::max<i32>(chosen.music_volume, 0)) : 0;
-}
-
 }  // namespace
 
 Sounds& sounds(Runtime& runtime) { return runtime.sounds.make(runtime.assets); }
@@ -62,7 +55,7 @@ bool sounds_on(Runtime& runtime) {
 }
 
 void apply_saved_volumes(Runtime& runtime) {
-  sounds(runtime).player.set_volume(sounds(runtime).wave_volume, effects_level(runtime), menu_music_level(runtime));
+  sounds(runtime).player.set_volume(sounds(runtime).wave_volume, effects_level(runtime));
   apply_music_volume(frontend_session(runtime), runtime.music.get());
 }
 
@@ -90,30 +83,26 @@ void play_interface_sound(Runtime& runtime, std::string_view name) {
   const auto selection = audio::game_audio::select(all.registry, name, false, interface_playback(runtime.options));
   std::string error;
   if (selection.status == SelectionStatus::playable && !all.player.play(selection, error)) {
-    all.problems.tell("sound unavailable", error);
+    audio::tell_sound_problem("sound unavailable", error);
   }
 }
 
 void play_sound_resource(Runtime& runtime, std::string_view resource) {
   if (runtime.options.mute) return;
   std::string error;
-  if (!sounds(runtime).player.play_resource(resource, error)) sounds(runtime).problems.tell("sound unavailable", error);
+  if (!sounds(runtime).player.play_resource(resource, error)) audio::tell_sound_problem("sound unavailable", error);
 }
 
 bool play_alternate_sound(Runtime& runtime, std::string_view name) {
-  if (runtime.options.mute || runtime.options.headless_check || !sounds_on(runtime)) return false;
-  if (music_stopped_by_player(runtime.music.get())) return false;
+  if (runtime.options.mute || runtime.options.headless_check) return false;
   Sounds& all = sounds(runtime);
   const auto selection =
       audio::game_audio::select_alternate(all.registry, name, false, interface_playback(runtime.options));
   if (selection.status != SelectionStatus::playable) return false;
   std::string error;
-  // Without a device a later frame asks again.
-  if (audio::sound_output().keep_device(error)) {
-    all.menu_loop = all.player.start_loop_resource(selection.sound->resource, error);
-  }
-  if (!error.empty()) all.problems.tell("menu BGM unavailable", error);
-  return all.player.loop_playing();
+  all.menu_loop = all.player.start_loop_resource(selection.sound->resource, error);
+  if (!all.menu_loop) audio::tell_sound_problem("menu BGM unavailable", error);
+  return all.menu_loop;
 }
 
 void collect_finished_sounds(Sounds* all, RunState& state) {
@@ -123,9 +112,9 @@ void collect_finished_sounds(Sounds* all, RunState& state) {
   state.last_sound_cleanup = now;
 }
 
-void note_lost_sound_device(Runtime& runtime, const SDL_Event& event) {
+void note_lost_sound_device(Runtime&, const SDL_Event& event) {
   if (event.type != SDL_EVENT_AUDIO_DEVICE_REMOVED) return;
-  sounds(runtime).problems.tell("sound unavailable", "the sound device was removed or has failed");
+  audio::tell_sound_problem("sound unavailable", "the sound device was removed or has failed");
 }
 
 }  // namespace zq::app

@@ -23,10 +23,9 @@ struct Sounds {
   audio::game_audio::Registry registry;
   data::defs::SoundCategoryTable categories;
   audio::game_audio::SdlWavPlayer player;
-  audio::SoundProblems problems;
   u32 wave_volume = 65'535;
   std::function<void(std::string_view name)> on_interface_sound;  // for checks; also when nothing is heard
-  bool menu_loop = false;                                         // the menu's loop plays, unless sounds are off
+  bool menu_loop = false;                                         // the menu's loop plays
 };
 
 struct UnitSounds {

@@ -102,7 +102,9 @@ void MusicHost::miss_device() {
   patience_.failed(platform::tick_ms());
 }
 
-void MusicHost::report_device() { problems_.tell("music device unavailable", sdl_music_device_error(device_.get())); }
+void MusicHost::report_device() {
+  tell_sound_problem("music device unavailable", sdl_music_device_error(device_.get()));
+}
 
 bool MusicHost::read_cache(const char* name, u8* bytes, u32 length) const {
   const auto text = preferences_.read(name);
@@ -150,21 +152,15 @@ void MusicHost::step(const MusicChoices& choices, bool panel_open, const MatchMu
   if (mixer.cd.open) sound_output().keep_device(no_device);
   if (sdl_music_device_poll_complete(device_.get())) cd_on_play_complete(mixer, true);
   const std::string problem = sdl_music_device_take_track_problem(device_.get());
-  if (!problem.empty()) {
-    problems_.tell("music", problem);
-    if (in_match_ && passed_over_++ < disc_.last_track) cd_advance(mixer);  // they may all be damaged
-  }
-  if (cd_is_playing(mixer)) passed_over_ = 0;
+  if (!problem.empty()) tell_sound_problem("music", problem);
   take_choices(choices);
   panel_open = panel_open || settings_open_;
   if (!panel_open && panel_open_) music_panel_leave(session);
   panel_open_ = panel_open;
-  if (settings_open_) music_panel_follow(session);
 
   if (!in_match_ || !match) return;
-  const bool silent = match->paused && !settings_open_;  // there the player judges its volume
-  if (silent != paused_) {
-    paused_ = silent;
+  if (match->paused != paused_) {
+    paused_ = match->paused;
     music_set_paused(session, paused_);
   }
   if (match->paused) return;
@@ -183,7 +179,6 @@ void MusicHost::park_while_inactive(bool window_active) {
     if (!hold.held) return patience_.failed(platform::tick_ms());
     // As they are wanted by now: a match between machines begins, fights and ends behind other windows, too.
     const i32 parked_kind = cd_music_kind(mixer), playlist_track = cd_playlist_track(mixer);
-    const bool silent = music_kept_silent(session);
     const bool found = cd_open(mixer);
     cd_set_enabled(mixer, game.cd_music_on());
     cd_set_play_mode(mixer, static_cast<PlayMode>(game.play_mode));
@@ -192,7 +187,6 @@ void MusicHost::park_while_inactive(bool window_active) {
     if (!found) return miss_device();
     patience_.found();
     cd_set_disc_change_callback(mixer, music_on_disc_change, &session);
-    if (silent) cd_stop(mixer);
     parked_ = false;
     paused_ = false;  // it plays from the start of a track; in a paused match the next step pauses it
   }
@@ -238,15 +232,10 @@ void fill_settings_music(const MusicHost& host, MusicRows& rows) {
 
 // A new track brings its own kind.
 void apply_settings_music(MusicHost& host, const MusicRows& old, const MusicRows& rows) {
-  if (rows.enabled != old.enabled) {
-    music_panel_set_enabled(host.session, rows.enabled);
-    if (rows.enabled && host.game.in_match) cd_advance(host.mixer);
-  }
+  if (rows.enabled != old.enabled) music_panel_set_enabled(host.session, rows.enabled);
   if (rows.mode != old.mode) music_panel_set_mode(host.session, rows.mode - 1, rows.kind);
   if (rows.track != old.track) {
-    const bool plays = cd_is_playing(host.mixer);
     music_panel_select_track(host.session, rows.track);
-    if (plays) music_panel_play(host.session);
   } else if (rows.kind != old.kind) {
     music_panel_set_track_type(host.session, rows.kind);
   }
@@ -257,8 +246,7 @@ void settings_music_action(MusicHost& host, MusicAction action) {
   switch (action) {
     case MusicAction::previous:
     case MusicAction::next:
-      music_panel_step(host.session, action == MusicAction::next);
-      [[fallthrough]];
+      return music_panel_step(host.session, action == MusicAction::next);
     case MusicAction::play:
       return music_panel_play(host.session);
     case MusicAction::stop:

@@ -81,12 +81,10 @@ class MusicHost {
   void miss_device();
 
   MusicPreferences preferences_;
-  SoundProblems problems_;
   MusicTimers timers_;
   MusicDisc disc_;
   MusicDeviceOwner device_;
   u32 random_state_;
-  i32 passed_over_ = 0;  // tracks in a row that could not be played
   bool disc_was_known_ = false;
   bool in_match_ = false;
   bool paused_ = false;  // with its match

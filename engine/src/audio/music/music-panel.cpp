@@ -40,10 +40,10 @@ void music_panel_enter(MusicSession& session) {
 }
 
 void music_panel_leave(MusicSession& session) {
-  if (!session.game.in_match) {
-    cd_stop(session.mixer);
-  } else if (!music_kept_silent(session)) {
+  if (session.game.in_match) {
     cd_advance(session.mixer);
+  } else {
+    cd_stop(session.mixer);
   }
 }
 
@@ -60,7 +60,6 @@ void music_panel_set_enabled(MusicSession& session, bool enabled) {
 void music_panel_set_mode(MusicSession& session, i32 mode, i32) {
   session.game.play_mode = static_cast<u8>(mode + 1);
   cd_set_play_mode(session.mixer, static_cast<PlayMode>(session.game.play_mode));
-  music_panel_sync_playlist(session);
   music_panel_enter(session);
 }
 
@@ -68,15 +67,11 @@ void music_panel_set_track_type(MusicSession& session, i32 kind) {
   cd_set_track_type(session.mixer, session.panel_track, kind);
 }
 
-void music_panel_play(MusicSession& session) {
-  session.stopped_by_player = false;
-  cd_play_track(session.mixer, session.panel_track);
-}
+void music_panel_play(MusicSession& session) { cd_play_track(session.mixer, session.panel_track); }
 
-// The track that is shown stays, to be played again.
 void music_panel_stop(MusicSession& session) {
-  session.stopped_by_player = true;
   cd_stop(session.mixer);
+  show_track(session, cd_select_track(session.mixer, 1));
 }
 
 void music_panel_step(MusicSession& session, bool forward) {
@@ -96,10 +91,6 @@ void music_panel_restore(MusicSession& session) {
     cd_advance(session.mixer);
   }
   music_apply_volume(session);
-}
-
-void music_panel_follow(MusicSession& session) {
-  if (cd_is_playing(session.mixer)) show_track(session, cd_current_track(session.mixer));
 }
 
 }  // namespace zq::audio

@@ -40,7 +40,6 @@ void music_session_main_menu(MusicSession& session) { cd_set_music_kind(session.
 
 void music_session_begin_match(MusicSession& session) {
   session.mood = {};
-  session.stopped_by_player = false;
   session.game.application_mode = match_application_mode;
   session.game.in_match = true;
   cd_set_music_kind(session.mixer, calm_music);
@@ -55,7 +54,7 @@ void music_session_end_match(MusicSession& session) {
 }
 
 bool music_session_tick(MusicSession& session, u32 tick) {
-  return !music_kept_silent(session) && music_mood_update(session.mood, session.mixer, session.game, tick);
+  return music_mood_update(session.mood, session.mixer, session.game, tick);
 }
 
 void music_note_hit(MusicSession& session, u8 attacker, u8 hit) {
@@ -65,10 +64,6 @@ void music_note_hit(MusicSession& session, u8 attacker, u8 hit) {
 
 void music_note_kill(MusicSession& session, u8 killer) {
   if (killer == session.game.local_player) music_mood_add_activity(session.mood, 5);
-}
-
-bool music_kept_silent(const MusicSession& session) {
-  return session.stopped_by_player && session.mixer.cd.state == CdPlayState::stopped;
 }
 
 bool music_set_paused(MusicSession& session, bool paused) { return cd_set_paused(session.mixer, paused); }

@@ -26,8 +26,7 @@ struct MusicSession {
   AudioSettings settings{};
   DiscCache cache{};
   MusicMood mood{};
-  i32 panel_track = 0;             // shown on the music panel; 0: none
-  bool stopped_by_player = false;  // on the panel, until a track is played there or a match begins
+  i32 panel_track = 0;  // shown on the music panel; 0: none
 };
 
 bool music_session_start(MusicSession& session);  // false when the device cannot be opened
@@ -40,7 +39,6 @@ bool music_session_tick(MusicSession& session, u32 tick);
 void music_note_hit(MusicSession& session, u8 attacker, u8 hit);
 void music_note_kill(MusicSession& session, u8 killer);
 
-bool music_kept_silent(const MusicSession& session);  // stopped by the player, and nothing was played since
 bool music_set_paused(MusicSession& session, bool paused);
 bool music_command_cd_play(MusicSession& session, i32 track);
 bool music_command_cd_stop(MusicSession& session);
@@ -60,6 +58,5 @@ void music_panel_play(MusicSession& session);
 void music_panel_stop(MusicSession& session);
 void music_panel_step(MusicSession& session, bool forward);
 void music_panel_restore(MusicSession& session);
-void music_panel_follow(MusicSession& session);  // shows the track that plays
 
 }  // namespace zq::audio

@@ -30,7 +30,6 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/menu-language.h"
 #include "app/screens/frontend/preferences/preference-host.h"
-#include "app/screens/frontend/widgets/menu-sounds.h"
 #include "app/screens/settings/game-options.h"
 #include "app/screens/settings/next-game.h"
 #include "app/screens/settings/settings-state.h"
@@ -95,14 +94,9 @@ void settle_mod_folder(const Options& options, EngineSettingsState& state, Engin
 // --- What changes at once ---
 
 void apply_sound(Runtime& runtime, const GameOptions& before, const GameOptions& now) {
-  if (now.sound_mode == 0 && before.sound_mode != 0 && runtime.sounds) runtime.sounds.get()->player.stop_all();
   frontend_session(runtime).placed_sounds = now.sound_mode == 2;
   apply_saved_volumes(runtime);
-  resume_menu_loop(runtime);
   apply_settings_music(runtime, music_rows(before), music_rows(now));
-  // A chosen track begins at once, where music is heard. In the menus that is their own.
-  const bool menu_music = !runtime.match && now.music_enabled && sounds(runtime).menu_loop;
-  if (menu_music && now.music_track != before.music_track) choose_music(runtime, audio::MusicAction::play);
 }
 
 void apply_match_speech(Runtime& runtime, const GameOptions& options) {

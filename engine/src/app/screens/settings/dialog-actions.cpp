@@ -31,7 +31,6 @@
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/focus.h"
-#include "app/screens/frontend/widgets/menu-sounds.h"
 #include "app/screens/mods/running-installs.h"
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/mod-options.h"
@@ -337,7 +336,7 @@ bool take_engine_settings_action(Runtime& runtime, DialogAction action) {
     case DialogAction::play_track:
     case DialogAction::stop_music:
     case DialogAction::next_track:
-      choose_music(runtime, music_action(action));
+      settings_music_action(runtime, music_action(action));
       refresh_music(runtime, *dialog);
       return false;
     case DialogAction::test_volume:

@@ -51,10 +51,15 @@ void advance_by_kind(Mixer& mixer) {
   }
 }
 
+// The device refuses what would come after the last track, and so the music ends.
 void advance_in_order(Mixer& mixer) {
-  const CdState& cd = mixer.cd;
-  cd_play_track(mixer, cd.track < cd.track_count ? std::max(cd.track, 0) + 1 : 1);
+  CdState& cd = mixer.cd;
+  cd_play_track(mixer, std::max(cd.track, 0) + 1);
+  if (cd.track > cd.track_count) cd.track = 1;
 }
+
+// Where the device is to stop that plays this track of its own: 0 for the end of the disc.
+i32 track_after(const CdState& cd, i32 track) { return track < cd.track_count ? track + 1 : 0; }
 
 void advance_by_mode(Mixer& mixer) {
   CdState& cd = mixer.cd;
@@ -87,7 +92,7 @@ bool cd_play_track(Mixer& mixer, i32 track) {
   cd.track = track;
   restore_volume(mixer);
   const i32 from = cd.first_track_offset + track;
-  return mixer.music.play && mixer.music.play(mixer.music.user, from, from + 1);
+  return mixer.music.play && mixer.music.play(mixer.music.user, from, track_after(cd, from));
 }
 
 void cd_advance(Mixer& mixer) {
@@ -134,7 +139,7 @@ bool cd_set_paused(Mixer& mixer, bool paused) {
   i32 track = 0;
   if (music.current_track) music.current_track(music.user, &track);
   cd.state = CdPlayState::playing;
-  return music.resume && music.resume(music.user, track + 1);
+  return music.resume && music.resume(music.user, track_after(cd, track));
 }
 
 void cd_set_enabled(Mixer& mixer, bool enabled) {
