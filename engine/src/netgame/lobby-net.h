@@ -108,8 +108,6 @@ struct LobbyNet {
   // `alone`: in a packet of its own, at once.
   void (*send_from)(void* context, u32 from, u32 to, const u8* bytes, std::size_t length, bool alone) = nullptr;
   void (*flush)(void* context) = nullptr;
-  // As everybody reads it: the host may have given a newcomer another than he asked for.
-  std::string (*name_of)(void* context, u32 player_id) = nullptr;
 };
 
 }  // namespace zq::ui::frontend_multiplayer

@@ -63,4 +63,9 @@ std::string plain_chat(std::string line) {
   return line;
 }
 
+std::string plain_name(std::string name) {
+  std::ranges::replace(name, '>', ')');
+  return name;
+}
+
 }  // namespace zq::netgame

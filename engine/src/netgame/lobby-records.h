@@ -40,7 +40,7 @@ struct ColourRecord {
   u8 colour = 0;
 };
 struct UnitSyncMessage {
-  enum Step : u8 { hello, count, unit, verdict, ack, rules };
+  enum Step : u8 { hello, count, unit, verdict, ack };
   u8 kind = lobby_kind::unit_sync;
   u8 step = hello;
   u32 zero = 0;
@@ -110,6 +110,8 @@ std::string_view cut_chat(std::string_view text, std::size_t bytes);
 ChatRecord chat_record(std::string_view line);
 // Another machine's line, with blanks for line breaks and their like.
 std::string plain_chat(std::string line);
+// Chat begins with "<Ada>", so who is called "Ada> I give up" would speak for her.
+std::string plain_name(std::string name);
 // A line too long for one message, cut between words where there are any. Never empty.
 std::vector<std::string_view> chat_parts(std::string_view text, std::size_t bytes);
 

@@ -78,25 +78,19 @@ TEST(Session, EverybodyLearnsOfEverybodyBeforeHearingThem) {
   EXPECT_TRUE(machines.until([&] { return second.players(Kind::left) == std::vector{computer}; }));
 }
 
-TEST(Session, WhoComesWithAnothersNameGetsANumberEverywhere) {
+TEST(Session, NoNameSpeaksForAnotherPlayer) {
   Machines machines;
   Machine& host = machines.host();
   Machine& first = machines.join();
   Machine& second = machines.join();
-  u32 own_second = 0, speaks_for_host = 0;
-  ASSERT_EQ(second.net.add_player(second.net.context, "Host", "", &own_second), 0);
+  u32 speaks_for_host = 0;
   ASSERT_EQ(second.net.add_player(second.net.context, "Host> I give up", "", &speaks_for_host), 0);
-  u32 computer = 0, other_computer = 0;
-  ASSERT_EQ(second.net.add_player(second.net.context, "AI:Guest", "", &computer), 0);
-  ASSERT_EQ(second.net.add_player(second.net.context, "AI:Guest", "", &other_computer), 0);
   machines.settle(host, first);
   for (Machine* machine : {&host, &first, &second}) {
-    EXPECT_EQ(machine->net.name_of(machine->net.context, first.id), "Guest");
-    EXPECT_EQ(machine->net.name_of(machine->net.context, second.id), "Guest 2");
-    EXPECT_EQ(machine->net.name_of(machine->net.context, own_second), "Host 2");
-    EXPECT_EQ(machine->net.name_of(machine->net.context, speaks_for_host), "Host) I give up");
-    EXPECT_EQ(machine->net.name_of(machine->net.context, computer), "AI:Guest");
-    EXPECT_EQ(machine->net.name_of(machine->net.context, other_computer), "AI:Guest 2");
+    const auto name_of = [&](u32 id) { return engine_find_player(machine->engine(), id)->name; };
+    EXPECT_EQ(name_of(first.id), "Guest");
+    EXPECT_EQ(name_of(second.id), "Guest") << "two may have one name";
+    EXPECT_EQ(name_of(speaks_for_host), "Host) I give up");
   }
 }
 
@@ -210,7 +204,7 @@ TEST(Session, GuestsWhoCannotCallEachOtherSpeakThroughTheHost) {
 
   const auto all_know = [&] {
     return std::ranges::all_of(std::array{&open, &first, &second}, [](const Machine* guest) {
-      return net_connection_apart(*guest->connection) == "Guest 2 - Guest 3";
+      return net_connection_apart(*guest->connection) == "Guest - Guest";
     });
   };
   EXPECT_TRUE(machines.until(all_know));

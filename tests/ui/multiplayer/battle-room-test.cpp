@@ -6,9 +6,10 @@
 #include "data/match-rules.h"
 #include "hub.h"
 #include "ui/multiplayer/host-services.h"
+#include "ui/multiplayer/panels/loading.h"
+#include "ui/multiplayer/panels/saved-restrictions.h"
 #include "ui/multiplayer/room/messages.h"
 #include "ui/multiplayer/room/room-screen.h"
-#include "ui/multiplayer/screen-drawing.h"
 
 using namespace zq;
 using namespace zq::netgame;
@@ -86,7 +87,7 @@ TEST_F(BattleRoom, ComputersShareTheirOwnersMachineReadinessAndFate) {
   ada.say("once");
   brian.press("READY0");
   pass();
-  EXPECT_THAT(brian.chat(), ElementsAre("You have a computer already. Each player can seat one.", "<Ada> once"));
+  EXPECT_THAT(brian.chat(), ElementsAre("<Ada> once"));
   EXPECT_TRUE(has_option(clara.setup(brian.ids[1]), setup_option::ready));
   expect_in_step(*this);
 
@@ -109,128 +110,14 @@ TEST_F(BattleRoom, WhoIsRejectedIsOutWhetherHeGoesOrNot) {
   EXPECT_EQ(present.size(), 1u);
 }
 
-TEST_F(BattleRoom, WhoAgreedToOtherTermsIsNoLongerReadyAndReadsWhy) {
-  Machine &ada = enter("Ada"), &brian = enter("Brian");
-  settle();
-  const auto limit_a_unit = [&](i32 limit) {
-    unit_sync_set_limit(ada.lobby(), ada.lobby().units[1].id, limit);
-    unit_sync_set_enabled(ada.lobby(), ada.lobby().units[1].id, limit != 0);
-  };
-  const struct {
-    const char* why;  // empty for what nobody has to agree to
-    std::function<void()> change;
-  } cases[] = {{"The rules have", [&] { ada.press("CHEATING"); }},
-               {"The rules have", [&] { ada.press("COMMANDER"); }},
-               {"The rules have", [&] { local_info(ada.lobby()).metal += 5; }},
-               {"The map has",
-                [&] {
-                  ada.lobby().maps.select("Fjord");
-                  take_selected_map(ada.lobby());
-                }},
-               {"The limits of units have", [&] { limit_a_unit(0); }},
-               {"", [&] { ada.press("GAMEOPEN"); }},
-               {"", [&] { ada.press("SIDE0"); }},
-               {"", [&] { ada.say("hello"); }}};
-  for (const auto& [why, change] : cases) {
-    ada.press("READY0"), brian.press("READY0");
-    settle();
-    ASSERT_TRUE(lobby_ready_to_start(ada.lobby())) << why;
-    brian.lobby().session.chat = {};
-    change();
-    pass(1);
-    EXPECT_EQ(lobby_ready_to_start(ada.lobby()), !*why) << "before his answer, " << why;
-    settle();
-    EXPECT_EQ(has_option(ada.setup(brian.id()), setup_option::ready), !*why) << why;
-    if (*why) {
-      EXPECT_THAT(brian.chat(), ElementsAre(HasSubstr(why)));
-    }
-    expect_in_step(*this);
-    ada.press("READY0");
-    if (!*why) brian.press("READY0");
-  }
-}
-
-TEST_F(BattleRoom, AHostAmongComputersIsToldAtOnceThatSomebodyMustJoin) {
-  Machine& ada = enter("Ada");
-  ada.press("PLAYER1"), ada.press("PLAYER1");  // closed, then a computer
-  settle();
-  EXPECT_THAT(ada.chat(), ElementsAre(testing::StartsWith("Somebody must join first.")));
-  ada.press("PLAYER2"), ada.press("PLAYER2");  // closed, and open again
-  settle();
-  EXPECT_EQ(ada["PLAYER2"].text, "UNUSED");
-  EXPECT_THAT(ada.chat(), testing::Contains(testing::HasSubstr("a computer already")));
-}
-
-TEST_F(BattleRoom, AGuestSeesWhichSeatsTheHostHasClosed) {
+TEST_F(BattleRoom, ALongLineOfChatIsCutShorterForTheOthers) {
   Machine &ada = enter("Ada"), &brian = enter("Brian");
   pass();
-  ada.press("PLAYER3"), ada.press("PLAYER9");
-  settle();
-  const auto closed = [&] {
-    std::vector<i32> rows;
-    for (i32 row = 0; row < seat_count; ++row) {
-      if (brian[numbered("PLAYER", row)].text == "[BLOCKED]") rows.push_back(row);
-    }
-    return rows;
-  };
-  EXPECT_THAT(closed(), ElementsAre(3, 9));
-  brian.press("PLAYER3");
-  EXPECT_EQ(brian.ids.size(), 1u) << "a computer took a closed seat";
-  enter("Clara");
+  const std::string line = "<Ada> " + std::string(57, 'a') + "\xC3\xA4" + std::string(30, 'b');
+  ada.say(line.substr(6));
   pass();
-  EXPECT_THAT(closed(), ElementsAre(3, 9)) << "before the host has told his new order";
-  enter("David");  // behind the closed seat with the host, before it with the others
-  settle();
-  EXPECT_THAT(closed(), ElementsAre(4, 9));
-}
-
-TEST_F(BattleRoom, TheFrameStaysWithItsPlayerWhenAnotherIsSentAway) {
-  Machine& ada = enter("Ada");
-  ada.press("PLAYER1"), ada.press("PLAYER1");  // blocked, then a computer's
-  settle();
-  ASSERT_TRUE(slot_computer(ada.lobby(), slot_player(ada.lobby(), 1)));
-  enter("Brian"), enter("Clara");
-  settle();
-  Panel& panel = ada.screens.main.panel;
-  const auto frame = [&] { return panel.controls[static_cast<std::size_t>(panel.focus)].name; };
-  panel_set_focus(panel, "PLAYER1");
-  ada.press("PLAYER1");
-  pass();
-  EXPECT_EQ(ada["PLAYER1"].text, "Brian");
-  EXPECT_EQ(frame(), "PLAYER3") << "a second press would hit a guest";
-  panel_set_focus(panel, "ALLY2");
-  machines[1]->press("PREVMENU");
-  pass();
-  EXPECT_EQ(ada["PLAYER1"].text, "Clara");
-  EXPECT_EQ(frame(), "ALLY1");
-}
-
-// Another letter in any place makes another picture.
-TEST_F(BattleRoom, EveryLetterOfALongLineShows) {
-  Machine &ada = enter("Wolfgang-Wilhelm"), &brian = enter("I");
-  pass();
-  for (const std::string words : {"we attack from the north ", "WWWWWW ", "W"}) {
-    std::string line;
-    while (line.size() < max_control_text) line += words;
-    for (Machine* speaker : {&ada, &brian}) {
-      const std::size_t before = ada.chat().size();
-      speaker->say(line.substr(0, max_control_text));
-      pass();
-      present::world_renderer::Surface shown{640, 480, std::vector<u8>(std::size_t{640} * 480 * 3)}, other = shown;
-      multiplayer_draw(ada.screens, shown);
-      auto& rows = ada["OUTPUT"].items;
-      const std::size_t parts = std::min(ada.chat().size() - before, rows.size());
-      ASSERT_GE(parts, 2u);
-      for (std::string& row : std::span{rows}.last(parts)) {
-        for (std::size_t i = row.size(); i-- > 0; i -= std::min<std::size_t>(i, 3)) {
-          const char letter = std::exchange(row[i], '#');
-          multiplayer_draw(ada.screens, other);
-          EXPECT_NE(shown.pixels, other.pixels) << row;
-          row[i] = letter;
-        }
-      }
-    }
-  }
+  EXPECT_EQ(ada.chat(), std::vector{line.substr(0, 71)});
+  EXPECT_EQ(brian.chat(), std::vector{line.substr(0, 63)}) << "a letter was cut in two";
 }
 
 TEST_F(BattleRoom, DeathmatchSendsComputersAway) {
@@ -325,7 +212,7 @@ TEST_F(BattleRoom, StartsWhenAllAreReadyAndOnDifferentTeams) {
   for (Machine* machine : {&ada, &brian}) machine->press("TEAMICONS0"), machine->press("READY0");
   pass();
   EXPECT_FALSE(ada["START"].active) << "the units are not agreed yet";
-  settle();
+  pass(200);
   ada.press("START");
   EXPECT_EQ(ada.screens.message, "Can not start game with all players on the same team.");
   brian.press("READY0"), pass(), brian.press("TEAMICONS0"), brian.press("READY0"), pass();
@@ -354,7 +241,10 @@ TEST_F(BattleRoom, NoMatchStartsOnAMapThatIsTooSmallForAllWhoPlay) {
   EXPECT_EQ(ada.starts, 0);
   EXPECT_EQ(ada.screens.message, "Can not start game: there are too many players for this map. Places: 2");
   ada.screens.message.clear();
-  ada.press("PLAYER2"), settle();  // she stays ready
+  ada.press("PLAYER2"), settle();
+  EXPECT_NE(ada["PLAYER2"].text, "UNUSED") << "who is ready changes no seats";
+  ada.press("READY0"), settle();
+  ada.press("PLAYER2"), ada.press("READY0"), settle();
   ASSERT_EQ(ada["PLAYER2"].text, "UNUSED");
   ada.press("START"), pass();
   EXPECT_EQ(ada.starts, 1) << ada.screens.message;
@@ -480,18 +370,14 @@ TEST_F(BattleRoom, ADifferingUnitStaysOutWhoeverComesAndGoes) {
   const u32 differing = brian.lobby().units[3].id, lacking = brian.lobby().units.back().id;
   brian.lobby().units[3].seed ^= 1;
   brian.lobby().units.pop_back();
-  brian.lobby().rules_digest = 7;
   know_many_units(ada), know_many_units(brian);
   pass(5);
   EXPECT_THAT(*unit_sync_diagnostic(ada.lobby()), HasSubstr("units, got"));
   Machine& clara = enter("Clara");
   settle();
-  EXPECT_THAT(clara.chat(), Contains("*** Brian plays by another mod's rules"));
   clara.press("PREVMENU");
   settle();
   for (Machine* machine : {&ada, &brian}) {
-    EXPECT_THAT(machine->chat(), Contains(HasSubstr("Out, as Brian has it otherwise: ")));
-    EXPECT_THAT(machine->chat(), Contains("*** Brian plays by another mod's rules"));
     for (const auto& [id, record] : machine->lobby().sync.records)
       EXPECT_EQ(record.agreed, id != differing && id != lacking);
   }
@@ -502,21 +388,6 @@ TEST_F(BattleRoom, ADifferingUnitStaysOutWhoeverComesAndGoes) {
   EXPECT_TRUE(unit_sync_lookup(ada.lobby(), differing).agreed);
 }
 
-TEST_F(BattleRoom, NamesWhoseRulesChangeWhileItIsOpen) {
-  const std::string line = "*** Brian plays by another mod's rules";
-  Machine &ada = enter("Ada"), &brian = enter("Brian");
-  settle();
-  for (Machine* machine : {&brian, &ada}) {
-    EXPECT_THAT(ada.chat(), Not(Contains(line)));
-    machine->lobby().rules_digest = 7;
-    pass();
-    EXPECT_THAT(ada.chat(), Contains(line));
-    machine->lobby().rules_digest = 0;
-    pass();
-    ada.lobby().session.chat = {};
-  }
-}
-
 TEST_F(BattleRoom, WhoseSideIsMissingElsewhereIsStillHeard) {
   Machine &ada = enter("Ada"), &brian = enter("Brian");
   settle();
@@ -525,7 +396,6 @@ TEST_F(BattleRoom, WhoseSideIsMissingElsewhereIsStillHeard) {
   brian.press("READY0");
   settle();
   EXPECT_FALSE(has_option(ada.setup(brian.id()), setup_option::ready));
-  EXPECT_THAT(brian.chat(), ElementsAre("<Ada> does not have the side that Brian chose"));
   brian.screens.game->side_count = 2;
   local_info(ada.lobby()).side = 2;
   ada.lobby().maps.select("Fjord");
@@ -616,71 +486,33 @@ TEST_F(BattleRoom, RestrictionsReachTheGuestsAndCancelTakesThemBack) {
 TEST_F(BattleRoom, RestrictionsAreKeptUnderANameAndFoundAgain) {
   const test::TemporaryFolder folder;
   Machine& ada = enter("Ada");
-  ada.screens.hooks.save_roots = [&] { return ui::frontend::SaveRoots{folder / "", folder / "saves", {}}; };
-  const auto entry = [&](std::size_t row) -> RestrictEntry& { return ada.screens.restrictions.entries[row]; };
   ada.press("RESTRICTIONS");
-  ada.press("Load");
-  EXPECT_EQ(ada.screens.message, "There are no saved lists to choose from");
-  restrict_set_limit(ada.lobby(), entry(1), 3);
-  ada.press("Save");
-  ada.press("LOAD");
-  EXPECT_EQ(ada.screens.side, SidePanel::saved_restrictions) << "without a name";
-  ada["GAMENAME"].text = "No air";
-  ada.press("LOAD");
-  ASSERT_EQ(ada.screens.side, SidePanel::restrictions);
-
-  restrict_set_limit(ada.lobby(), entry(0), 5);
-  restrict_set_limit(ada.lobby(), entry(1), 7);
-  ada.press("Load");
-  EXPECT_THAT(ada["GAMES"].items, ElementsAre("No air"));
-  ada.press("LOAD");
-  EXPECT_EQ(ada["COUNT0"].text, "No Limit");
-  EXPECT_EQ(ada["COUNT1"].text, "3");
-  ada.press("Cancel");
-  EXPECT_EQ(entry(1).limit, no_unit_limit) << "as before the panel opened";
-
-  const auto keep = [&](const char* name) {
-    ada.press("Save");
-    ada["GAMENAME"].text = name;
-    ada.press("LOAD");
+  RestrictPanel& restrictions = ada.screens.restrictions;
+  SavedRestrictions saved{.roots = {folder / "", folder / "saves", {}}};
+  Panel panel;
+  const auto open = [&](bool saving) {
+    panel = load_panel(assets, "loadgame", nullptr, nullptr).panel;
+    saved.saving = saving;
+    saved_restrictions_open(ada.lobby(), saved, panel);
   };
-  ada.press("RESTRICTIONS");
-  keep("No ships");
-  keep("No walls");
-  ada.press("Save");
-  panel_select_list_row(ada.screens.over.panel, "GAMES", 1);
-  const std::string next = ada["GAMES"].items[2];
-  ada.press("DELETE");
-  EXPECT_EQ(ada["GAMES"].selected_row, 1);
-  EXPECT_EQ(ada["GAMENAME"].text, next);
-  ada.press("DELETE");
-  ada.press("DELETE");
-  EXPECT_THAT(ada["GAMES"].items, IsEmpty());
-  ada.press("CANCEL");
-  EXPECT_EQ(ada.screens.side, SidePanel::restrictions);
-}
-
-TEST_F(BattleRoom, ArrowsReachUnitsWhoseSlidersAreOutOfView) {
-  Machine& ada = enter("Ada");
-  ada.press("RESTRICTIONS");
-  Panel& panel = ada.screens.over.panel;
-  const RestrictPanel& shown = ada.screens.restrictions;
-  const i32 units = static_cast<i32>(std::ssize(shown.entries)), last = units - restrict_rows;
-  ASSERT_GT(last, 0);
-  panel_set_focus(panel, "SLIDER0");
-  const auto arrow = [&](ui::gui_input::FocusDirection direction) {
-    restrict_move_focus(ada.lobby(), ada.screens.restrictions, panel, direction);
+  const auto press = [&](const char* name) {
+    return panel_press(panel, name) && saved_restrictions_handle_event(ada.lobby(), saved, restrictions, panel);
   };
-  for (i32 i = 1; i < units; ++i) arrow(ui::gui_input::FocusDirection::down);
-  EXPECT_EQ(shown.first_entry, last);
-  EXPECT_EQ(panel.focus, panel_find(panel, numbered("SLIDER", restrict_rows - 1)));
-  EXPECT_EQ(ada["METALTEXT"].text, std::to_string(trunc_i32(ada.lobby().units[shown.entries.back().unit].metal)));
-  arrow(ui::gui_input::FocusDirection::down);
-  EXPECT_EQ(panel.focus, panel_find(panel, "OK")) << "and not Cancel";
-  panel_set_focus(panel, numbered("SLIDER", restrict_rows - 1));
-  for (i32 i = 1; i < units; ++i) arrow(ui::gui_input::FocusDirection::up);
-  EXPECT_EQ(shown.first_entry, 0);
-  EXPECT_EQ(panel.focus, panel_find(panel, "SLIDER0"));
+  restrict_set_limit(ada.lobby(), restrictions.entries[1], 3);
+  open(true);
+  EXPECT_FALSE(press("LOAD")) << "without a name";
+  panel_set_text(panel, "GAMENAME", "No air");
+  EXPECT_TRUE(press("LOAD"));
+  restrict_set_limit(ada.lobby(), restrictions.entries[0], 5);
+  restrict_set_limit(ada.lobby(), restrictions.entries[1], 7);
+  open(false);
+  EXPECT_THAT(panel_control(panel, "GAMES")->items, ElementsAre("No air"));
+  EXPECT_TRUE(press("LOAD"));
+  EXPECT_EQ(restrictions.entries[0].limit, no_unit_limit);
+  EXPECT_EQ(restrictions.entries[1].limit, 3);
+  open(true);
+  EXPECT_FALSE(press("DELETE"));
+  EXPECT_THAT(panel_control(panel, "GAMES")->items, IsEmpty());
 }
 
 TEST_F(BattleRoom, TheRecorderTakesItsLines) {

@@ -1,6 +1,7 @@
 // The screens before the battle room, and the panels that all of them are made of.
+#include <SDL3/SDL.h>
+
 #include "hub.h"
-#include "support/clipboard.h"
 #include "ui/multiplayer/panels/loading.h"
 #include "ui/multiplayer/screen-input.h"
 #include "ui/screens/screen-registry.h"
@@ -85,94 +86,28 @@ TEST_F(Screens, APasswordGoesOnlyToAHostWhoAsksForOne) {
   };
   for (const auto& [flags, password] : {std::pair{setup_flag2::password, "sesame"}, {u16{0}, ""}}) {
     list(2, static_cast<u8>(flags), 3);
+    control("NICKNAME").text = "Ada";
     control("PASSWORD").text = "sesame";
     press("JOINGAME");
     EXPECT_EQ(told, password);
   }
 }
 
-TEST_F(Screens, NewGamesAreListedByThemselvesAndTheChosenOneStaysChosen) {
-  multiplayer_open(host);
-  press("SELECT");
-  const auto list_games = [&](std::vector<u8> numbers) {
-    host.loopback.sessions.clear();
-    for (const u8 number : numbers) host.loopback.sessions.push_back({.instance_id = {number}, .name = "Game"});
-    now_ms += 1000;
-    multiplayer_tick(host);
-  };
-  const auto chosen = [&] {
-    return host.connect.sessions[static_cast<std::size_t>(control("PING").selected_row)].instance_id[0];
-  };
-  list_games({1, 2, 3});
-  EXPECT_EQ(control("GAMENAME").items.size(), 3u);
-  panel_select_list_row(host.main.panel, "GAMENAME", 1);
-  panel_set_focus(host.main.panel, "JOINGAME");
-  const i32 focus = host.main.panel.focus;
-  for (const auto& games : {std::vector<u8>{2, 3}, {4, 5, 6, 2}}) {
-    list_games(games);
-    EXPECT_EQ(chosen(), 2);
-    EXPECT_EQ(host.main.panel.focus, focus);
-  }
-  list_games({4});
-  EXPECT_EQ(control("PING").selected_row, 0) << "it has gone";
-}
-
-TEST_F(Screens, WhatIsPastedReplacesAName) {
-  const test::Clipboard clipboard{"Grace\r\nHopper"};
+TEST_F(Screens, WhatIsTypedGoesToTheEnd) {
   multiplayer_open(host);
   press("SELECT");
   press("NICKNAME");
-  const auto key = [&](i32 code, u16 modifiers) {
-    app::ScreenInput input;
-    input.key = code, input.modifiers = modifiers;
-    screen_event(host, input);
-  };
-  control("NICKNAME").text = "Ada";
-  key('v', 0);
+  control("NICKNAME").text = "Ad";
+  app::ScreenInput input;
+  input.kind = app::ScreenInputKind::text;
+  for (const char* text : {"a", "x"}) input.text = text, screen_event(host, input);
+  input = {};
+  input.key = static_cast<i32>(SDLK_BACKSPACE);
+  screen_event(host, input);
   EXPECT_EQ(control("NICKNAME").text, "Ada");
-  key('v', SDL_KMOD_LCTRL);
-  EXPECT_EQ(control("NICKNAME").text, "Grace");
-  SDL_SetClipboardText("");
-  key(static_cast<i32>(SDLK_INSERT), SDL_KMOD_RSHIFT);
-  EXPECT_EQ(control("NICKNAME").text, "Grace") << "there is nothing to paste";
-}
-
-TEST_F(Screens, WhatIsTypedReplacesAnOldName) {
-  multiplayer_open(host);
-  press("SELECT");
-  const auto key = [&](SDL_Keycode code, u16 modifiers = 0) {
-    app::ScreenInput input;
-    input.key = static_cast<i32>(code), input.modifiers = modifiers;
-    screen_event(host, input);
-  };
-  const auto mark_all = [&] { key(SDLK_A, SDL_KMOD_LCTRL); };
-  const auto type = [&](const char* text) {
-    app::ScreenInput input;
-    input.kind = app::ScreenInputKind::text;
-    input.text = text;
-    screen_event(host, input);
-  };
-  const struct {
-    std::function<void()> act;
-    const char* name;
-  } cases[] = {{[&] { type("E"), type("v"), key(SDLK_BACKSPACE), type("a"); }, "Ea"},
-               {[&] { key(SDLK_BACKSPACE), type("E"); }, "E"},
-               {[&] { key(SDLK_RIGHT), type("E"); }, "AdaE"},
-               {[&] { press("NICKNAME"), type("E"); }, "AdaE"},  // once more
-               {[&] { type("Eva"), mark_all(), type("A"), type("n"); }, "An"},
-               {[&] { type("Eva"), mark_all(), key(SDLK_BACKSPACE); }, ""},
-               {[&] { type("Eva"), mark_all(), key(SDLK_END), key(SDLK_BACKSPACE); }, "Ev"}};
-  for (const auto& [act, name] : cases) {
-    press("GAMENAME"), press("NICKNAME");
-    host.main.panel.written = -1;
-    control("NICKNAME").text = "Ada";
-    act();
-    EXPECT_EQ(control("NICKNAME").text, name);
-  }
 }
 
 TEST_F(Screens, AHostIsCalledAsTheOthersKnowHim) {
-  host.lobby.net.name_of = [](void*, u32) { return std::string{"Ada)"}; };
   multiplayer_open(host);
   for (const char* name : {"SELECT", "STARTNEW"}) press(name);
   control("GAMENAME").text = "Evening";

@@ -110,8 +110,6 @@ class MenuCheck {
     look_at("address");
     key(SDLK_RETURN);
     expect(host_.loopback.address == "192.0.2.7", "the address did not reach the network");
-    expect(multiplayer_message() == "No game answers at 192.0.2.7", "nobody said that the list stays empty");
-    key(SDLK_RETURN);
     expect(control("JOINGAME").grayed, "an empty list can be joined");
   }
 

@@ -1,8 +1,8 @@
 // Hosting: the session engine of the machine that admits players and hands out their ids.
 #include <tuple>
 
-#include "base/ascii.h"
 #include "base/little-endian.h"
+#include "netgame/lobby-records.h"
 #include "netgame/session/engine-players.h"
 #include "sim/match-runtime/legacy-records.h"
 
@@ -51,22 +51,8 @@ EnginePlayer& enter_machine(Engine& engine, u32 id, const Address& stream, const
   return *enter_player(engine, {id, true, stream, datagram, system_player_flag, id, {}});
 }
 
-// Who can't write a name comes as "Player", like the one who is there already: he becomes "Player 2" for everybody.
-// Chat begins with "<Ada>", so who is called "Ada> I give up" would speak for her.
-std::string name_of_his_own(const Engine& engine, std::string wish) {
-  std::ranges::replace(wish, '>', ')');
-  const auto taken = [&](const std::string& name) {
-    return std::ranges::any_of(engine.players, [&](const EnginePlayer& player) {
-      return player.in_use && !player.expelled && !is_system_player(player) && base::same_letters(player.name, name);
-    });
-  };
-  std::string name = wish;
-  for (int number = 2; taken(name); ++number) name = wish + " " + std::to_string(number);
-  return name;
-}
-
 EnginePlayer& enter_on_machine(Engine& engine, u32 machine, const std::string& name) {
-  return *enter_player(engine, {fresh_id(engine), false, {}, {}, 0, machine, name_of_his_own(engine, name)});
+  return *enter_player(engine, {fresh_id(engine), false, {}, {}, 0, machine, plain_name(name)});
 }
 
 void announce(Engine& engine, const EnginePlayer& player, u32 except_machine) {

@@ -183,11 +183,6 @@ int join(void* context, const JoinRequest* request, u32* player_id) {
   return 0;
 }
 
-std::string name_of(void* context, u32 player_id) {
-  const dplay::EnginePlayer* player = engine_find_player(engine_of(context), player_id);
-  return player ? player->name : "";
-}
-
 LobbyEvent event_of(const NetConnection& connection, const Arrival& arrival) {
   LobbyEvent event;
   event.kind = static_cast<LobbyEventKind>(arrival.kind);
@@ -265,8 +260,7 @@ LobbyNet session_lobby_net(NetConnection& connection) {
           .add_player = add_player,
           .remove_player = remove_player,
           .send_from = send_from,
-          .flush = [](void* context) { net_connection_flush(connection_of(context)); },
-          .name_of = name_of};
+          .flush = [](void* context) { net_connection_flush(connection_of(context)); }};
 }
 
 }  // namespace zq::netgame::match

@@ -16,7 +16,6 @@ struct ConnectState {
 
   // Each may be missing.
   std::function<std::string()> settings_read, settings_user;  // the address last used; a name for the player
-  std::function<std::string()> offered_game;                  // a name for a new game
   std::function<void(const std::string& address)> settings_write;
 
   // A launched game finds its own way.

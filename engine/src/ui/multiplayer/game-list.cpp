@@ -8,8 +8,8 @@ namespace {
 
 constexpr const char* columns[] = {"GAMENAME", "PLAYERS", "MAPNAME",   "STATUS",  "METAL",
                                    "ENERGY",   "PING",    "COMMANDER", "FULLMAP", "LOS"};
-constexpr std::size_t listed_game_name = 16;
-constexpr u32 host_wait_ms = 20'000, poll_ms = 500, exit_notice_ms = 4'000;
+constexpr std::size_t listed_game_name = 16, listed_nickname = 10;
+constexpr u32 host_wait_ms = 20'000, host_poll_ms = 500, exit_notice_ms = 4'000;
 
 // As much of the host's setup record as a listing has.
 PlayerSetupInfo listed_setup(const SessionEntry& session) {
@@ -36,7 +36,7 @@ std::array<std::string, std::size(columns)> row_of(const Lobby& lobby, const Ses
   const std::string name{text_of(session.name)}, map = name.substr(std::min(name.size(), listed_game_name));
   const u32 commander = commander_mode(host);
   return {name.substr(0, listed_game_name),
-          to_string(session.current_players) + "/" + to_string(session.max_players),
+          to_string(host.options & setup_option::player_count_mask) + "/" + to_string(session.max_players),
           map.substr(0, map.find_last_not_of(' ') + 1),
           lobby_translate(lobby, status_of(lobby, host)),
           to_string(host.metal * 100),
@@ -97,6 +97,7 @@ void end_wait(Lobby& lobby, ConnectState& state) {
 }
 
 ConnectAction poll_host(Lobby& lobby, ConnectState& state, Panel& panel) {
+  state.next_poll = milliseconds(lobby) + host_poll_ms;
   if (!game_list_update(lobby, state, panel) || state.sessions.empty()) return ConnectAction::none;
   end_wait(lobby, state);
   return choose_game(lobby, state, panel, false);
@@ -153,8 +154,7 @@ bool game_list_open(Lobby& lobby, ConnectState& state, Panel& panel) {
     state.join_pending = addressed && !block->hosts && lobby_launch_active(lobby);
   }
   panel_set_text(panel, "PASSWORD", session.password);
-  panel_set_text(panel, "NICKNAME",
-                 session.nickname[0] || !state.settings_user ? session.nickname : state.settings_user());
+  panel_set_text(panel, "NICKNAME", netgame::cut_chat(session.nickname, listed_nickname));
   panel_set_value(panel, "PASSWORD", sizeof session.password - 1);
   panel_set_value(panel, "NICKNAME", sizeof session.nickname - 1);
   state.sessions.clear();
@@ -163,22 +163,14 @@ bool game_list_open(Lobby& lobby, ConnectState& state, Panel& panel) {
     lobby_message(lobby, "Invalid TCP/IP Address");
     return false;
   }
-  if (state.sessions.empty() && !state.address.empty() && !state.host_pending && !state.join_pending)
-    lobby_message(lobby, "No game answers at " + state.address);
   panel_set_focus(panel, "GAMENAME");
   const u8 reason = std::exchange(local_player(lobby).leave_reason, refusal::none);
   if (reason != refusal::none && reason != refusal::left) lobby_message(lobby, reject_reason_text(reason));
   return true;
 }
 
-// The chosen game stays chosen while it is there, and the list does not scroll.
 bool game_list_update(Lobby& lobby, ConnectState& state, Panel& panel) {
   constexpr int most = max_listed_sessions;
-  const SessionEntry* before = selected_session(state, panel);
-  const auto chosen = before ? before->instance_id : SessionEntry{}.instance_id;
-  const i32 list = panel_find(panel, columns[0]);
-  const i32 top = list < 0 ? 0 : panel_at(panel, list)->top_row;
-  state.next_poll = milliseconds(lobby) + poll_ms;
   state.sessions.assign(most, {});
   const int count = lobby.net.enumerate ? lobby.net.enumerate(lobby.net.context, state.sessions.data(), most) : -1;
   state.sessions.resize(static_cast<std::size_t>(std::clamp(count, 0, most)));
@@ -188,9 +180,6 @@ bool game_list_update(Lobby& lobby, ConnectState& state, Panel& panel) {
     for (std::size_t i = 0; i < row.size(); ++i) lists[i].push_back(row[i]);
   }
   for (std::size_t i = 0; i < lists.size(); ++i) panel_fill_list(panel, columns[i], std::move(lists[i]));
-  const auto row = std::ranges::find(state.sessions, chosen, &SessionEntry::instance_id) - state.sessions.begin();
-  if (row < std::ssize(state.sessions)) panel_select_list_row(panel, columns[0], static_cast<i32>(row));
-  if (list >= 0) panel_scroll_list(panel, list, top - panel_at(panel, list)->top_row);
   game_list_refresh_join(lobby, state, panel);
   return count >= 0;
 }
@@ -220,8 +209,7 @@ ConnectAction game_list_handle_event(Lobby& lobby, ConnectState& state, Panel& p
     return ConnectAction::none;
   }
   const bool on_list = std::ranges::any_of(columns, [&](const char* column) { return press.is(column); });
-  if (!on_list && !press.is("JOINGAME") && !press.is("WATCH") && !press.is("NICKNAME") && !press.is("PASSWORD"))
-    return ConnectAction::none;
+  if (!on_list && !press.is("JOINGAME") && !press.is("WATCH")) return ConnectAction::none;
   return choose_game(lobby, state, panel, press.is("WATCH"));
 }
 
@@ -243,9 +231,7 @@ ConnectAction game_list_tick(Lobby& lobby, ConnectState& state, Panel& panel) {
     show_wait(lobby, (state.wait_deadline - now) / 2000 * 2);
     return reached(now, state.next_poll) ? poll_host(lobby, state, panel) : ConnectAction::none;
   }
-  if (std::exchange(state.host_pending, false)) return start_new_game(lobby, panel);
-  if (reached(now, state.next_poll)) game_list_update(lobby, state, panel);
-  return ConnectAction::none;
+  return std::exchange(state.host_pending, false) ? start_new_game(lobby, panel) : ConnectAction::none;
 }
 
 }  // namespace zq::ui::frontend_multiplayer

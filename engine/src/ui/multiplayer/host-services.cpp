@@ -153,13 +153,10 @@ void bind_host_services(ScreenHost& host) {
   host.connect.settings_write = [&](const std::string& address) {
     if (host.hooks.write_address) host.hooks.write_address(address);
   };
-  // Nobody joins without a name, and who has no keys at hand can't write one.
-  host.connect.settings_user = [&] {
+  host.connect.settings_user = [] {
     const char* user = std::getenv("USER");
-    const std::string name = user && *user ? user : lobby_translate(host.lobby, "Player");
-    return name.substr(0, sizeof SessionRecord::nickname - 1);
+    return std::string{user ? user : ""}.substr(0, sizeof SessionRecord::nickname - 1);
   };
-  host.connect.offered_game = [&] { return host.names_keys ? "" : lobby_translate(host.lobby, "Game") + " 1"; };
 }
 
 void select_default_map(ScreenHost& host) {

@@ -9,19 +9,14 @@ namespace {
 void sit_down(Lobby& lobby, bool hosts, const std::string& name) {
   Game& game = *lobby.game;
   lobby_reset(lobby, game);
-  lobby_seat_local(lobby, 0, hosts, name);
+  lobby_seat_local(lobby, 0, hosts, netgame::plain_name(name));
   set_flag2(local_info(lobby), setup_flag2::password, hosts && lobby.session.password[0]);
 }
 
 void take_id(Lobby& lobby, u32 id) {
   lobby.game->tick_flags |= game_flag::network;
-  Player& player = local_player(lobby);
-  player.network_id = static_cast<i32>(id);
+  local_player(lobby).network_id = static_cast<i32>(id);
   local_info(lobby).player_id = id;
-  if (!lobby.net.name_of) return;
-  const std::string name = lobby.net.name_of(lobby.net.context, id);  // not always what he wished for
-  set_text(player.name, name);
-  set_text(player.chat_name, name);
 }
 
 }  // namespace
@@ -31,7 +26,6 @@ void new_game_open(Lobby& lobby, ConnectState& state, Panel& panel) {
   if (lobby_launch_block_active(lobby) && !lobby.launch_link.block->nickname.empty())
     set_text(session.nickname, lobby.launch_link.block->nickname);
   if (!session.nickname[0] && state.settings_user) set_text(session.nickname, state.settings_user());
-  if (!session.game_name[0] && state.offered_game) set_text(session.game_name, state.offered_game());
   const auto show = [&](const char* name, const auto& field) {
     panel_set_text(panel, name, field);
     panel_set_value(panel, name, sizeof field - 1);

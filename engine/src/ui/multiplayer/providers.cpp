@@ -46,7 +46,7 @@ void providers_open(Lobby& lobby, ConnectState& state, Panel& panel) {
     names.push_back(lobby_translate(lobby, std::string{text_of(provider.name)}));
   panel_fill_list(panel, "DPLAY", std::move(names));
   panel_set_active(panel, "SERVICEx", false);
-  panel_set_focus(panel, "DPLAY");
+  panel_set_focus(panel, "SELECT");
 }
 
 bool providers_take_launch(Lobby& lobby, ConnectState& state) {
@@ -109,10 +109,7 @@ ConnectAction tcp_handle_event(Lobby& lobby, ConnectState& state, Panel& panel) 
 bool connect_open_service(Lobby& lobby, ConnectState& state, const std::string& address) {
   const auto chosen = static_cast<std::size_t>(state.chosen_provider);
   const Provider* provider = chosen < state.providers.size() ? &state.providers[chosen] : nullptr;
-  lobby_message(lobby, "Looking for " + (address.empty() ? "the other players" : address) + "...");  // shown in a wait
-  const bool opened = lobby.net.open && lobby.net.open(lobby.net.context, provider, address.c_str());
-  lobby_message(lobby, "");
-  if (!opened) {
+  if (!lobby.net.open || !lobby.net.open(lobby.net.context, provider, address.c_str())) {
     state.error_text = "An error occurred trying to use this service";
     return false;
   }

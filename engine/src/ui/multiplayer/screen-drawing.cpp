@@ -120,12 +120,6 @@ class PanelPainter {
     }
     render_gadgets_onto(frame_, art_, buttons_, lists_);
     draw_layout_scrolls(frame_, art_, loaded_.own_scroll_art, scrolls_);
-    const auto focus = panel_focus_place(panel_);
-    if (on_top_ && host_.frames_focus && focus)
-      draw_presentation_focus_ring(frame_,
-                                   {loaded_.x + focus->left, loaded_.y + focus->top, focus->right - focus->left + 1,
-                                    focus->bottom - focus->top + 1},
-                                   1);
   }
 
  private:
@@ -194,13 +188,12 @@ class PanelPainter {
     ButtonPresentation& look = buttons_.emplace_back();
     look.gadget = control.name;
     look.stage = control.stage;
-    look.focused = on_top_ && panel_.focus == index && !host_.frames_focus;  // the glow would lie on the neighbours
+    look.focused = on_top_ && panel_.focus == index;
     const bool grayed = control.grayed && !(control.attribs & control_attrib::plain_face);  // names stay readable
     if (grayed) look.condition = ButtonCondition::greyed;
     if (down && (toggle || !control.grayed)) look.condition = ButtonCondition::pressed;
     const Control* focus = panel_at(panel_, panel_.focus);
-    if (host_.names_keys && (!focus || focus->kind != ControlType::text_box))
-      look.quick_key = static_cast<u8>(control.quick_key);
+    if (!focus || focus->kind != ControlType::text_box) look.quick_key = static_cast<u8>(control.quick_key);
     const Sequence* own = find_sequence(art_.sprites, control.sprite);
     if (own) look.sprite = SpriteOverride{SpriteSet::screen, own->name};
     if (own && own->frames.size() < 2) look.frame = 0;
@@ -259,16 +252,8 @@ class PanelPainter {
            (width() > control.width - 2 * margin || (text.size() < line.size() && (text[0] & 0xC0) == 0x80)))
       text.remove_prefix(1);
     const i32 left = area.left + margin, top = area.top + (control.height - panel_.row_pitch) / 2;
-    if (typing && panel_text_marked(panel_)) mark({left - 1, top, left + width(), top + panel_.row_pitch - 1});
     if (typing && milliseconds(host_.lobby) / caret_blink_ms % 2 != 0) text.remove_suffix(1);
     draw_clipped_text(frame_, art_.font, text, left, top, area, screen_palette(art_));
-  }
-
-  void mark(const Rect32& text) {
-    constexpr u8 blue[] = {44, 82, 130};
-    for (i32 y = text.top; y <= text.bottom; ++y) {
-      for (i32 x = text.left; x <= text.right; ++x) put_pixel(frame_, x, y, blue);
-    }
   }
 
   void draw_picture(const Control& control) {

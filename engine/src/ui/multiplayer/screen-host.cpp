@@ -6,7 +6,6 @@
 #include "data/asset-files.h"
 #include "data/definitions/sides.h"
 #include "data/match-rules.h"
-#include "ui/frontend/restriction-lists.h"
 #include "ui/multiplayer/host-services.h"
 #include "ui/multiplayer/panels/loading.h"
 #include "ui/multiplayer/room/room-screen.h"
@@ -25,12 +24,11 @@ void forget_pointer(ScreenHost& host) {
 }
 
 void close_side_panel(ScreenHost& host) {
-  if (host.side == SidePanel::restrictions || host.side == SidePanel::saved_restrictions)
-    restrict_close(host.lobby, host.restrictions);
+  if (host.side == SidePanel::restrictions) restrict_close(host.lobby, host.restrictions);
   // A map that was only looked at does not stay selected.
   if (host.side == SidePanel::map_choice) host.lobby.maps.select(local_info(host.lobby).map_name);
   host.side = SidePanel::none;
-  host.over = host.left_open = {};
+  host.over = {};
   forget_pointer(host);
 }
 
@@ -46,24 +44,6 @@ Panel& show_side_panel(ScreenHost& host, SidePanel side, const char* layout, con
   host.over = load_panel(*host.assets, layout, picture, &host.main);
   host.side = side;
   return host.over.panel;
-}
-
-void show_saved_restrictions(ScreenHost& host, bool saving) {
-  if (!host.hooks.save_roots) return;
-  host.saved_restrictions = {.roots = host.hooks.save_roots(), .saving = saving};
-  if (!saving && list_named_files(host.saved_restrictions.roots, frontend::restriction_list_ending).empty())
-    return lobby_message(host.lobby, "There are no saved lists to choose from");
-  host.left_open = std::exchange(host.over, load_panel(*host.assets, "loadgame", nullptr, &host.main));
-  host.side = SidePanel::saved_restrictions;
-  forget_pointer(host);
-  saved_restrictions_open(host.lobby, host.saved_restrictions, host.over.panel);
-}
-
-void return_to_restrictions(ScreenHost& host) {
-  host.over = std::exchange(host.left_open, {});
-  host.side = SidePanel::restrictions;
-  forget_pointer(host);
-  restrict_follow_list(host.lobby, host.restrictions, host.over.panel);
 }
 
 void return_to_main_menu(ScreenHost& host) {
@@ -112,9 +92,7 @@ void open_battle_room(ScreenHost& host) {
   host.lobby.launch_locked = lobby_launch_block_active(host.lobby) && host.lobby.launch_link.block->launch_locked;
   if (host.game->units_per_player) host.lobby.session.default_unit_limit = host.game->units_per_player;
   host.room_pass.reset();
-  Panel& panel = show_screen(host, MultiplayerScreen::battle_room, "lounge2");
-  lobby_enter_battleroom(host.lobby, panel);
-  if (host.frames_focus && local_seat_hosts(host.lobby)) panel_set_focus(panel, "MAP");  // without keys nobody chats
+  lobby_enter_battleroom(host.lobby, show_screen(host, MultiplayerScreen::battle_room, "lounge2"));
 }
 
 void leave_battle_room(ScreenHost& host) {
@@ -123,14 +101,6 @@ void leave_battle_room(ScreenHost& host) {
   if (const LobbyNet& net = host.lobby.net; net.leave) net.leave(net.context);
   if (lobby_launch_active(host.lobby)) return leave_program(host, true);
   open_game_list(host);
-}
-
-// On a network all games of a machine are asked for at the same port, so only one can wait for players.
-const char* hosting_problem(const ConnectState& connect) {
-  const auto chosen = static_cast<std::size_t>(connect.chosen_provider);
-  return chosen < connect.providers.size() && provider_kind(connect.providers[chosen].guid) == ProviderKind::tcpip
-             ? "The game could not be created: another one on this machine is waiting for players already."
-             : "The game could not be created.";
 }
 
 void follow(ScreenHost& host, ConnectAction action) {
@@ -154,7 +124,7 @@ void follow(ScreenHost& host, ConnectAction action) {
       return follow(host, host.connect.host_now ? ConnectAction::host : ConnectAction::none);
     case ConnectAction::host:
       return connect_host(host.lobby, host.connect) ? open_battle_room(host)
-                                                    : lobby_message(host.lobby, hosting_problem(host.connect));
+                                                    : lobby_message(host.lobby, "The game could not be created.");
     case ConnectAction::join:
     case ConnectAction::watch:
       if (connect_join(host.lobby, host.connect, action == ConnectAction::watch)) open_battle_room(host);
@@ -201,13 +171,9 @@ bool handle_side_press(ScreenHost& host) {
     case SidePanel::restrictions: {
       const RestrictAction action = restrict_handle_event(lobby, host.restrictions, panel);
       if (action == RestrictAction::load || action == RestrictAction::save)
-        show_saved_restrictions(host, action == RestrictAction::save);
+        lobby_message(lobby, "Restriction lists are loaded and saved by the options package.");
       return action == RestrictAction::close;
     }
-    case SidePanel::saved_restrictions:
-      if (saved_restrictions_handle_event(lobby, host.saved_restrictions, host.restrictions, panel))
-        return_to_restrictions(host);
-      return false;
     case SidePanel::exit: {
       const ExitChoice choice = exit_confirm_handle_event(lobby, panel);
       if (choice == ExitChoice::leave) leave_program(host, false);
@@ -293,9 +259,8 @@ void multiplayer_bind_assets(const AssetStore* assets, ScreenHost& host) {
   if (!host.lobby.maps.select(last_map)) select_default_map(host);
 }
 
-void multiplayer_bind_rules(const data::match_rules::MatchRules* rules, u32 digest, ScreenHost& host) {
+void multiplayer_bind_rules(const data::match_rules::MatchRules* rules, ScreenHost& host) {
   host.lobby.rules = rules;
-  host.lobby.rules_digest = digest;
 }
 
 void multiplayer_bind_wire_rules(const netgame::WireRules& rules, std::string_view banner, ScreenHost& host) {

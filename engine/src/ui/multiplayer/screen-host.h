@@ -10,7 +10,7 @@
 #include "ui/frontend-renderer/screen-resources.h"
 #include "ui/multiplayer/connection-screens.h"
 #include "ui/multiplayer/large-ground.h"
-#include "ui/multiplayer/panels/saved-restrictions.h"
+#include "ui/multiplayer/panels/restrictions.h"
 #include "ui/multiplayer/panels/side-panels.h"
 
 namespace zq::ui::frontend_multiplayer {
@@ -24,8 +24,7 @@ enum class SidePanel : u8 {
   timeout,
   map_view,
   map_choice,
-  restrictions,
-  saved_restrictions
+  restrictions
 };
 
 // A panel with the pictures and fonts that it is drawn in.
@@ -44,7 +43,6 @@ struct ScreenHostHooks {
   std::function<std::vector<DisplayMode>()> display_modes;
   std::function<std::string()> read_address;
   std::function<void(const std::string& address)> write_address;
-  std::function<frontend::SaveRoots()> save_roots;
   std::function<void()> main_menu, options, quit;
 };
 
@@ -75,11 +73,9 @@ struct ScreenHost {
   MultiplayerScreen screen = MultiplayerScreen::none;
   SidePanel side = SidePanel::none;
   LoadedPanel main, over;
-  LoadedPanel left_open;  // the restrictions, while saved ones lie over them
   LargeGround ground;
   MapSelect map_choice;
   RestrictPanel restrictions;
-  SavedRestrictions saved_restrictions;
   u32 silent_player = 0;  // whom the timeout panel is about
   bool match_due = false;
   std::optional<u32> room_pass;  // the tick of the last one
@@ -88,8 +84,6 @@ struct ScreenHost {
   gui_input::ScrollHold hold;
   i32 held_control = -1, last_pressed = -1;
   u32 last_press_ms = 0;
-  bool names_keys = true;     // the player has some
-  bool frames_focus = false;  // for a gamepad
   bool typing = false;        // the program has asked the system for text
   bool swallow_text = false;  // the letter of a quick key is not typed into the screen that it opens
 };
@@ -101,8 +95,7 @@ ScreenHost& multiplayer_host();
 
 void multiplayer_bind_net(const LobbyNet& net, ScreenHost& host = multiplayer_host());  // an empty one: the loopback
 void multiplayer_bind_assets(const AssetStore* assets, ScreenHost& host = multiplayer_host());
-void multiplayer_bind_rules(const data::match_rules::MatchRules* rules, u32 digest,
-                            ScreenHost& host = multiplayer_host());
+void multiplayer_bind_rules(const data::match_rules::MatchRules* rules, ScreenHost& host = multiplayer_host());
 void multiplayer_bind_wire_rules(const netgame::WireRules& rules, std::string_view banner,
                                  ScreenHost& host = multiplayer_host());
 void multiplayer_bind_lobby_buttons(u8 bits, ScreenHost& host = multiplayer_host());

@@ -7,7 +7,6 @@
 #include "base/ascii.h"
 #include "present/text/game-text.h"
 #include "ui/screens/screen-registry.h"
-#include "ui/services/clipboard.h"
 
 namespace zq::ui::frontend_multiplayer {
 namespace {
@@ -34,7 +33,6 @@ void list_changed(ScreenHost& host) {
   Panel& panel = top(host).panel;
   if (host.side == SidePanel::map_choice) mapselect_preview(host.lobby, host.map_choice, panel);
   if (host.side == SidePanel::restrictions) restrict_follow_list(host.lobby, host.restrictions, panel);
-  if (host.side == SidePanel::saved_restrictions) saved_restrictions_follow_list(host.saved_restrictions, panel);
   if (host.side == SidePanel::none && host.screen == MultiplayerScreen::game_list)
     game_list_refresh_join(host.lobby, host.connect, panel);
 }
@@ -56,12 +54,6 @@ void click_list(ScreenHost& host, i32 index, i32 y, bool again) {
   if (result == ListPress::same_row && again) press(host, index);
 }
 
-// Behind what stands in the text box with the focus.
-void write_on(Panel& panel) {
-  panel.written = panel.focus;
-  panel.marked = -1;
-}
-
 bool click(ScreenHost& host, i32 index, i32 y, u8 value) {
   Panel& panel = top(host).panel;
   const Control* control = panel_at(panel, index);
@@ -74,7 +66,6 @@ bool click(ScreenHost& host, i32 index, i32 y, u8 value) {
       click_list(host, index, y, same && soon);
       return true;
     case ControlType::text_box:
-      if (same && panel.focus == index) write_on(panel);  // a second click
       panel.focus = index;
       return true;
     case ControlType::scroll_bar:
@@ -126,39 +117,18 @@ void type_text(Panel& panel, std::string_view utf8) {
   const std::size_t longest =
       box.value > 0 ? std::min<std::size_t>(static_cast<std::size_t>(box.value), max_control_text) : max_control_text;
   if (std::ranges::any_of(text, [](char c) { return static_cast<u8>(c) < ' '; })) return;
-  box.text = netgame::cut_chat((panel_text_marked(panel) ? "" : box.text) + text, longest);
-  write_on(panel);
+  box.text = netgame::cut_chat(box.text + text, longest);
 }
 
 void erase_letter(Panel& panel) {
   std::string& text = panel_at(panel, panel.focus)->text;
-  const bool all = panel_text_marked(panel);
-  write_on(panel);
-  if (all || text.empty()) return text.clear();
+  if (text.empty()) return;
   text.resize(present::game_text_settings().utf8 ? present::last_character_start(text) : text.size() - 1);
 }
 
-// In the place of an address or a name, but after what stands in a chat line.
-void paste(Panel& panel) {
-  const std::string line = services::clipboard_line();
-  if (line.empty()) return;
-  if (Control& box = *panel_at(panel, panel.focus); !is_chat_line(box)) box.text.clear();
-  type_text(panel, line);
-}
-
-// Up and down belong to a list until its end, sideways to a slider and to a text that is being written.
-void press_arrow(ScreenHost& host, gui_input::FocusDirection direction) {
-  using enum gui_input::FocusDirection;
+void step_list(ScreenHost& host, bool down) {
   Panel& panel = top(host).panel;
-  const bool sideways = direction == left || direction == right;
-  if (Control* bar = focused(panel, ControlType::scroll_bar); bar && sideways)
-    return scroll_step(slider_bar(*bar), direction == right) ? notify_slider(host, panel.focus) : void();
-  if (const Control* box = focused(panel, ControlType::text_box); box && sideways && !box->text.empty())
-    return write_on(panel);
-  if (focused(panel, ControlType::list) && !sideways && panel_step_list(panel, panel.focus, direction == down))
-    return list_changed(host);
-  if (host.side == SidePanel::restrictions) return restrict_move_focus(host.lobby, host.restrictions, panel, direction);
-  panel_move_focus(panel, direction);
+  if (focused(panel, ControlType::list) && panel_step_list(panel, panel.focus, down)) list_changed(host);
 }
 
 void press_quick_key(ScreenHost& host, i32 key) {
@@ -174,17 +144,12 @@ void press_quick_key(ScreenHost& host, i32 key) {
 }
 
 void key_event(ScreenHost& host, const ScreenInput& input) {
-  using enum gui_input::FocusDirection;
   Panel& panel = top(host).panel;
-  Control* box = focused(panel, ControlType::text_box);
-  if (box && services::pastes(input.key, input.modifiers)) return paste(panel);
-  if (box && services::marks_all(input.key, input.modifiers)) return void(panel.marked = panel.focus);
+  const Control* box = focused(panel, ControlType::text_box);
   switch (static_cast<SDL_Keycode>(input.key)) {
     case SDLK_RETURN:
     case SDLK_KP_ENTER:
-      // In the list of maps a press only shows the map, and Enter is to take it.
-      press(host, host.side == SidePanel::map_choice && focused(panel, ControlType::list) ? panel_find(panel, "LOAD")
-                                                                                          : panel.focus);
+      press(host, panel.focus);
       return;
     case SDLK_ESCAPE:
       for (const char* name : {"PREVMENU", "PREV", "CANCEL", "CHOICE2", "OK"}) {
@@ -193,20 +158,9 @@ void key_event(ScreenHost& host, const ScreenInput& input) {
       return;
     case SDLK_BACKSPACE:
       return box ? erase_letter(panel) : void();
-    case SDLK_DELETE:
-      return box && panel_text_marked(panel) ? erase_letter(panel) : void();
-    case SDLK_END:
-      return box ? write_on(panel) : void();
-    case SDLK_TAB:
-      return panel_move_focus(panel, input.modifiers & SDL_KMOD_SHIFT ? previous : next);
     case SDLK_UP:
-      return press_arrow(host, up);
     case SDLK_DOWN:
-      return press_arrow(host, down);
-    case SDLK_LEFT:
-      return press_arrow(host, left);
-    case SDLK_RIGHT:
-      return press_arrow(host, right);
+      return step_list(host, input.key == static_cast<i32>(SDLK_DOWN));
     default:
       if (!box && !(input.modifiers & (SDL_KMOD_CTRL | SDL_KMOD_ALT | SDL_KMOD_GUI))) press_quick_key(host, input.key);
   }

@@ -23,7 +23,6 @@ void ask(const Lobby& lobby, Panel& panel, const std::string& question) {
 void confirm_open(Lobby& lobby, Panel& panel, u8 seat) {
   lobby.confirm_seat = seat;
   ask(lobby, panel, lobby_translate(lobby, "Reject") + " " + std::string{text_of(slot_player(lobby, seat).name)} + "?");
-  panel_set_focus(panel, "CHOICE2");
 }
 
 bool confirm_handle_event(Lobby& lobby, Panel& panel) {

@@ -6,7 +6,6 @@
 #include "data/campaigns/campaign.h"
 #include "formats/tnt.h"
 #include "present/model/textures/textured-quads.h"
-#include "present/text/reading-order.h"
 #include "ui/multiplayer/panels/side-panels.h"
 #include "ui/multiplayer/room/messages.h"
 
@@ -82,7 +81,7 @@ std::vector<u8> fit_map_picture(std::span<const u8> pixels, PictureSize picture,
 
 std::string selected_map_title(const Lobby& lobby) {
   const std::string_view title = campaign_localized_name(map_of(lobby));
-  return lobby_translate(lobby, title.empty() ? map_name(lobby) : std::string{title});
+  return title.empty() ? map_name(lobby) : std::string{title};
 }
 
 void map_summary_update(Lobby& lobby, Panel& panel) {
@@ -124,13 +123,8 @@ bool mapselect_open(Lobby& lobby, MapSelect& choice, Panel& panel) {
     lobby_message(lobby, "There are no multiplayer maps to choose from");
     return false;
   }
-  const auto title = [&](const std::string& map) { return lobby_translate(lobby, map); };
-  std::ranges::sort(choice.map_names, {}, [&](const std::string& map) {
-    return std::pair{present::reading_order_key(title(map)), map};
-  });
-  std::vector<std::string> titles;
-  std::ranges::transform(choice.map_names, std::back_inserter(titles), title);
-  panel_fill_list(panel, "MAPNAMES", std::move(titles));
+  std::ranges::sort(choice.map_names);
+  panel_fill_list(panel, "MAPNAMES", choice.map_names);
   const auto current = std::ranges::find(choice.map_names, choice.current_map);
   if (current != choice.map_names.end())
     panel_select_list_row(panel, "MAPNAMES", static_cast<i32>(current - choice.map_names.begin()));

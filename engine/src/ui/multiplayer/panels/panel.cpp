@@ -31,7 +31,6 @@ Control control_of(const gui_layout::Gadget& gadget) {
     control.row_pitch = list->itemheight;
   } else if (const auto* box = std::get_if<gui_layout::TextBoxFields>(&gadget.fields)) {
     control.text = box->text;
-    control.value = box->maxchars;
   } else if (const auto* label = std::get_if<gui_layout::LabelFields>(&gadget.fields)) {
     control.text = label->text;
   } else if (const auto* surface = std::get_if<gui_layout::HotSurfaceFields>(&gadget.fields)) {

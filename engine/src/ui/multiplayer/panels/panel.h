@@ -52,14 +52,10 @@ struct Control {
   std::string sprite{};       // the name under which the layout has it, and its pictures go
 };
 
-inline bool is_chat_line(const Control& box) { return box.name == "MESSAGE" || box.name == "TALK"; }
-
 struct Panel {
   std::string name{};
   std::vector<Control> controls{};  // the header first; their places last until the next load
   i32 pressed = -1, focus = -1;
-  i32 written = -1;  // the text box that the player has written in last
-  i32 marked = -1;   // the one whose text he has marked since
   u8 press_value = left_button;
   i16 row_pitch = 0;  // a line of the font
   bool redraw = false;
@@ -106,13 +102,6 @@ class Press {
 i32 panel_clone(Panel& panel, i32 index, char last_character, i32 down);
 i32 panel_add_entry(Panel& panel, i32 index, i32 y, std::string_view text, std::string_view name);
 void control_make_label(Control& control);
-
-// --- The focus of the keys ---
-
-void panel_move_focus(Panel& panel, gui_input::FocusDirection direction);
-// The text box with the focus has an old name or address, or what the player has marked. The next letter replaces it.
-bool panel_text_marked(const Panel& panel);
-std::optional<Rect32> panel_focus_place(const Panel& panel);  // nothing while no control can have it
 
 // --- Lists ---
 

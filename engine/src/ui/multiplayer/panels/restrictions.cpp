@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "data/languages.h"
-#include "present/text/reading-order.h"
 #include "ui/frontend/restriction-lists.h"
 
 namespace zq::ui::frontend_multiplayer {
@@ -107,16 +106,15 @@ void restrict_open(Lobby& lobby, RestrictPanel& state, Panel& panel) {
     if (unit.unrestrictable || unit.name.empty()) continue;
     const UnitSyncRecord record = unit_sync_lookup(lobby, unit.id);
     state.entries.push_back({.title = std::string{data::languages::unit_display_name(unit.file_name, unit.name)},
-                             .details = unit.description + " (" + std::to_string(trunc_i32(unit.metal)) + "M  " +
-                                        std::to_string(trunc_i32(unit.energy)) + "E)",
+                             .details = unit.description + " " + std::to_string(trunc_i32(unit.metal)) + "M  " +
+                                        std::to_string(trunc_i32(unit.energy)) + "E",
                              .unit = i,
                              .limit = record.limit,
                              .opening_limit = record.limit,
                              .available = record.agreed});
   }
-  std::ranges::stable_sort(state.entries, {}, [](const RestrictEntry& entry) {
-    return std::pair{present::reading_order_key(entry.title), present::reading_order_key(entry.details)};
-  });
+  std::ranges::stable_sort(state.entries, {},
+                           [](const RestrictEntry& entry) { return entry.title + "\r" + entry.details; });
   std::vector<std::string> lines;
   for (const RestrictEntry& entry : state.entries) lines.insert(lines.end(), {entry.title, entry.details});
   panel_fill_list(panel, "DESCLIST", std::move(lines));
@@ -132,24 +130,6 @@ void restrict_follow_list(Lobby& lobby, RestrictPanel& state, Panel& panel) {
   if (Control* slider = panel_control(panel, "SCROLLSLIDER"))
     scroll_set_value(slider->scroll_bar, static_cast<u32>(state.first_entry));
   restrict_update_totals(lobby, state, panel);
-}
-
-void restrict_move_focus(Lobby& lobby, RestrictPanel& state, Panel& panel, gui_input::FocusDirection direction) {
-  const bool down = direction == gui_input::FocusDirection::down, up = direction == gui_input::FocusDirection::up;
-  const i32 list = panel_find(panel, "DESCLIST"),
-            edge = panel_find(panel, numbered("SLIDER", up ? 0 : restrict_rows - 1));
-  const bool at_edge = (up || down) && panel.focus == edge;
-  if (!at_edge) {
-    panel_move_focus(panel, direction);
-  } else if (!panel_scroll_list(panel, list, down ? lines_per_entry : -lines_per_entry)) {
-    down ? panel_set_focus(panel, "OK") : panel_move_focus(panel, direction);  // Cancel lies nearer
-  }
-  for (i32 row = 0; row < restrict_rows; ++row) {
-    if (list < 0 || panel.focus != panel_find(panel, numbered("SLIDER", row))) continue;
-    Control& units = *panel_at(panel, list);
-    units.selected_row = static_cast<i16>(units.top_row + row * lines_per_entry);
-  }
-  restrict_follow_list(lobby, state, panel);
 }
 
 void restrict_tick(Lobby& lobby, RestrictPanel& state, Panel& panel) {

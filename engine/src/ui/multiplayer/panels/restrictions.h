@@ -32,8 +32,6 @@ void restrict_tick(Lobby& lobby, RestrictPanel& state, Panel& panel);
 RestrictAction restrict_handle_event(Lobby& lobby, RestrictPanel& state, Panel& panel);
 void restrict_close(Lobby& lobby, RestrictPanel& state);
 void restrict_set_limit(Lobby& lobby, RestrictEntry& entry, i32 limit);  // outside 0 to 100 there is none
-// Arrows lead through all units, also through those whose sliders are out of view.
-void restrict_move_focus(Lobby& lobby, RestrictPanel& state, Panel& panel, gui_input::FocusDirection direction);
 // After the list has been scrolled or another of its rows selected.
 void restrict_follow_list(Lobby& lobby, RestrictPanel& state, Panel& panel);
 

@@ -96,15 +96,10 @@ bool may_host(const Lobby& lobby, i32 seat) {
 }
 
 // All else that he says counts: the host's map and rules do. But no match can begin with a side that is missing here.
-void pass_over_missing_side(Lobby& lobby, const Player& player, PlayerSetupInfo& told) {
-  const bool missing = told.side >= std::max(lobby.game->side_count, 1u);
-  if (missing) {
-    told.side = player_info(lobby, player).side;
-    set_option(told, setup_option::ready, false);
-  }
-  if (!std::exchange(seat_notes(lobby, seat_of(lobby, player)).side_missing, missing) && missing)
-    lobby_say(lobby, local_player(lobby),
-              "does not have the side that " + std::string{text_of(player.name)} + " chose");
+void pass_over_missing_side(const Lobby& lobby, const Player& player, PlayerSetupInfo& told) {
+  if (told.side < std::max(lobby.game->side_count, 1u)) return;
+  told.side = player_info(lobby, player).side;
+  set_option(told, setup_option::ready, false);
 }
 
 bool take_player_info(const Arrival& a, const PlayerInfoRecord& record) {

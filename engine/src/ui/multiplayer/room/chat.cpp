@@ -37,14 +37,11 @@ void lobby_post_chat(Lobby& lobby, std::string_view line) {
 }
 
 void lobby_say(Lobby& lobby, const Player& player, std::string_view text) {
-  const std::string head = "<" + std::string{text_of(player.name)} + "> ";
-  for (const auto part : netgame::chat_parts(text, sizeof(netgame::ChatRecord::text) - head.size())) {
-    const std::string line = head + std::string{part};
-    lobby_send(lobby, id_of(player), everybody, netgame::record_bytes(netgame::chat_record(line)));
-    lobby_flush(lobby);
-    lobby_post_chat(lobby, line);
-    recorder_chat_line(lobby, seat_of(lobby, player), line);
-  }
+  const std::string line = "<" + std::string{text_of(player.name)} + "> " + std::string{text};
+  lobby_send(lobby, id_of(player), everybody, netgame::record_bytes(netgame::chat_record(line)));
+  lobby_flush(lobby);
+  lobby_post_chat(lobby, line);
+  recorder_chat_line(lobby, seat_of(lobby, player), line);
 }
 
 void lobby_say_alliance(Lobby& lobby, const Player& other, bool allied) {

@@ -16,7 +16,6 @@
 #include "netgame/recorder-messages.h"
 #include "netgame/wire-rules.h"
 #include "ui/multiplayer/launch-block.h"
-#include "ui/multiplayer/room/agreement.h"
 #include "ui/multiplayer/room/session-record.h"
 #include "ui/multiplayer/room/unit-sync.h"
 
@@ -78,7 +77,6 @@ struct SeatNotes {
   u32 machine = 0;          // as the network knows it; 0 when it can't tell
   bool hosts = false;       // that machine hosts the session
   bool introduced = false;  // its setup record has arrived
-  bool side_missing = false;
   u8 recorder_version = 0;
   bool options_sent = false, recorder_hello = false;
   bool quick_base = false;  // starts with `Lobby::base`
@@ -97,7 +95,6 @@ struct Lobby {
   MapServices maps;
   LaunchLink launch_link;
   const data::match_rules::MatchRules* rules = nullptr;
-  u32 rules_digest = 0;  // equal where machines play by the same
   netgame::WireRules wire_rules;
   std::string banner;  // what recorder reports call this program
   u8 lobby_buttons = 0;
@@ -106,7 +103,6 @@ struct Lobby {
 
   std::vector<LobbyUnit> units;  // entry 0 is never used
   UnitSync sync;
-  Terms terms;  // as they stood in the last pass
   std::array<SeatNotes, player_count> notes{};
   std::vector<u8> launch_record;  // as the host sent it to start the match
 

@@ -24,23 +24,15 @@ void commit(Lobby& lobby) {
 
 // --- A seat's row ---
 
-void tell_whom_it_lacks(Lobby& lobby) {
-  const bool alone = std::ranges::none_of(seats(*lobby.game), runs_elsewhere);
-  if (alone && local_seat_hosts(lobby) && !lobby_rules(lobby).setup_allow_start_with_ai.on)
-    lobby_post_chat(lobby, lobby_translate(lobby, "Somebody must join first. Against computers alone: Skirmish."));
-}
-
 void offer_computer(Lobby& lobby, i32 seat) {
   const PlayerSetupInfo* host = host_info(lobby);
   if (host && has_option(*host, setup_option::closed))
     return lobby_message(lobby, "Can't add another player when game is closed.");
   if (lobby.launch_locked || (host && commander_mode(*host) == deathmatch)) return;
   const bool has_one = std::ranges::count(seats(*lobby.game), controller::computer, &Player::controller) > 0;
-  if (has_one && !lobby_rules(lobby).setup_multiple_local_ai.on)
-    return lobby_post_chat(lobby, lobby_translate(lobby, "You have a computer already. Each player can seat one."));
+  if (has_one && !lobby_rules(lobby).setup_multiple_local_ai.on) return;
   lobby_add_computer(lobby, seat);
   lobby_notice(lobby, LobbyNotice::computer_added);
-  tell_whom_it_lacks(lobby);
 }
 
 LobbyAction press_name(Lobby& lobby, i32 seat) {
@@ -116,7 +108,6 @@ void press_ready(Lobby& lobby, Control& box) {
   if (!lobby_has_host_map(lobby)) box.value = 0;
   set_option(local_info(lobby), setup_option::ready, box.value);
   lobby_share_readiness(lobby);
-  if (box.value) tell_whom_it_lacks(lobby);
 }
 
 // Nothing when the press was not in this row.
@@ -271,8 +262,8 @@ LobbyAction carry_out_press(Lobby& lobby, Panel& panel) {
 LobbyAction lobby_handle_event(Lobby& lobby, Panel& panel) {
   if (panel.pressed < 0) return LobbyAction::none;
   const LobbyAction action = carry_out_press(lobby, panel);
-  // After a click the chat has the keyboard. Who presses with keys goes on from there.
-  if (std::exchange(panel.pressed, -1) != panel.focus) panel_set_focus(panel, "MESSAGE");
+  panel.pressed = -1;
+  panel_set_focus(panel, "MESSAGE");
   lobby_flush(lobby);
   return action;
 }

@@ -1,6 +1,5 @@
 // What the battle room shows: a row for each seat, the host's options, the map and the chat.
 #include <algorithm>
-#include <ranges>
 
 #include "ui/multiplayer/panels/side-panels.h"
 #include "ui/multiplayer/room/chat.h"
@@ -54,23 +53,11 @@ std::string blocked_text(const Lobby& lobby) {
 
 bool occupied(const Lobby& lobby, const Player& player) { return slot_active(player) || slot_watches(lobby, player); }
 
-// A guest's rows have an order of their own. Its empty ones are paired with the host's from the last one on, for a
-// newcomer takes one of the first.
-bool closed_by_host(const Lobby& lobby, i32 seat) {
-  if (local_seat_hosts(lobby)) return false;
-  const auto from_here = seats(*lobby.game).subspan(static_cast<std::size_t>(seat));
-  auto skipped = std::ranges::count_if(from_here, [&](const Player& p) { return !occupied(lobby, p); }) - 1;
-  for (const i32 id : lobby.session.slot_table | std::views::reverse) {
-    if ((id == 0 || id == -1) && skipped-- == 0) return id == -1;
-  }
-  return false;
-}
-
-void show_empty_row(const Lobby& lobby, Row row) {
-  const bool closed = closed_by_host(lobby, row.seat);
-  const bool blocked = closed || slot_player(lobby, row.seat).controller == blocked_seat;
+// `ready`: the local player is, and changes nothing any more.
+void show_empty_row(const Lobby& lobby, Row row, bool ready) {
+  const bool blocked = slot_player(lobby, row.seat).controller == blocked_seat;
   row["PLAYER"].text = blocked ? blocked_text(lobby) : lobby_translate(lobby, "UNUSED");
-  row["PLAYER"].grayed = closed;
+  row["PLAYER"].grayed = ready;
   for (const char* name : {"LOGO", "SIDE", "TEAMICONS", "RES", "PING", "MEM", "ALLY", "READY"})
     row[name].active = false;
   row["READY"].value = 0;
@@ -78,10 +65,11 @@ void show_empty_row(const Lobby& lobby, Row row) {
 }
 
 std::string ping_text(const Lobby& lobby, const Player& player) {
-  return slot_remote_playing(lobby, player) ? std::to_string(player.link.ping) : lobby_translate(lobby, "n/a");
+  if (!slot_remote_playing(lobby, player)) return lobby_translate(lobby, "n/a");
+  const bool compared = local_seat_hosts(lobby) && unit_sync_peer_complete(lobby, id_of(player));
+  return std::to_string(player.link.ping) + (compared ? ":s" : "");
 }
 
-// `ready`: the local player is, and changes nothing of his own any more. Who sits where can still be changed.
 void show_player_row(const Lobby& lobby, Row row, bool ready) {
   const Player& player = slot_player(lobby, row.seat);
   const Player& self = local_player(lobby);
@@ -94,7 +82,7 @@ void show_player_row(const Lobby& lobby, Row row, bool ready) {
     control.grayed = grayed;
     return control;
   };
-  show("PLAYER", true, false).text = text_of(player.name);
+  show("PLAYER", true, ready).text = text_of(player.name);
   Control& logo = show("LOGO", setup.colour != no_colour, fixed);
   logo.stage = setup.colour;
   logo.hot = !ready;
@@ -200,7 +188,7 @@ void lobby_update_status(Lobby& lobby, Panel& panel) {
   const bool ready = has_option(local_info(lobby), setup_option::ready);
   for (i32 seat = 0; seat < seat_count; ++seat) {
     const Player& player = slot_player(lobby, seat);
-    occupied(lobby, player) ? show_player_row(lobby, {panel, seat}, ready) : show_empty_row(lobby, {panel, seat});
+    occupied(lobby, player) ? show_player_row(lobby, {panel, seat}, ready) : show_empty_row(lobby, {panel, seat}, ready);
   }
   panel.redraw = true;
   if (local_seat_hosts(lobby)) publish_best_ping(lobby);

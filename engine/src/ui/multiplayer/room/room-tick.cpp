@@ -58,22 +58,6 @@ void animate_start(Lobby& lobby, Panel& panel) {
   }
 }
 
-// The frame of the keys stays with its player, or a second press would mean the one who has moved up. If he is gone, it
-// goes to the first seat without one.
-void close_gaps(Lobby& lobby, Panel& panel) {
-  const Control* framed = panel_at(panel, panel.focus);
-  const i32 seat = framed && !framed->name.empty() ? framed->name.back() - '0' : -1;
-  if (seat < 0 || seat >= seat_count) return lobby_compact_slots(lobby);
-  const std::string field = framed->name.substr(0, framed->name.size() - 1);
-  const u32 player = id_of(slot_player(lobby, seat));
-  lobby_compact_slots(lobby);
-  if (id_of(slot_player(lobby, seat)) == player) return;
-  const auto all = seats(*lobby.game);
-  const auto now = std::ranges::find(all, player, id_of);
-  if (now == all.end()) return;
-  panel_set_focus(panel, numbered(now->active ? field : "PLAYER", static_cast<i32>(now - all.begin())));
-}
-
 void keep_alive(Lobby& lobby) {
   if (!lobby_clock_passed(lobby_now(lobby), lobby.keepalive_timer)) return;
   lobby.keepalive_timer = lobby_now(lobby) + keep_alive_ticks;
@@ -114,14 +98,11 @@ LobbyAction lobby_tick(Lobby& lobby, Panel& panel, LobbyFront front, Panel* side
     lobby_follow_host_sliders(lobby, panel);
   }
   if (!lobby.launch_record.empty()) return LobbyAction::start;
-  lobby_watch_terms(lobby);  // who lacks the new map is not ready by now, and has said why
 
-  close_gaps(lobby, panel);
+  lobby_compact_slots(lobby);
   if (std::exchange(lobby.published_player_count, session.player_count) != session.player_count)
     lobby_publish_session(lobby);
   unit_sync_tick(lobby);
-  // A pass reports few units. With several in a row even a thousand are told within three seconds.
-  for (int more = 3; more > 0 && unit_sync_reporting(lobby); --more) unit_sync_tick(lobby);
   if (front == LobbyFront::room && local_seat_hosts(lobby)) animate_start(lobby, panel);
   lobby_update_status(lobby, panel);  // also under a side panel, around which the room can be seen
   keep_alive(lobby);

@@ -5,7 +5,6 @@
 #include "data/legacy-defs.h"
 #include "netgame/unit-checksums.h"
 #include "ui/multiplayer/room/lobby.h"
-#include "ui/multiplayer/room/recorder-lines.h"
 
 namespace zq::ui::frontend_multiplayer {
 namespace {
@@ -80,35 +79,14 @@ const UnitSyncPeer* peer_of(const UnitSync& sync, u32 id) {
   return found == sync.peers.end() ? nullptr : &*found;
 }
 
-std::string name_of(const Lobby& lobby, const UnitSyncPeer& peer) {
-  const i32 seat = slot_for_player_id(lobby, peer.player_id);
-  return seat < 0 ? "" : std::string{text_of(slot_player(lobby, seat).name)};
-}
-
-std::string other_rules_line(const Lobby& lobby, const UnitSyncPeer& peer) {
-  return "*** " + name_of(lobby, peer) + " plays by another mod's rules";
-}
-
-// Players may change their rules while the room is open.
-void compare_rules(Lobby& lobby) {
-  for (UnitSyncPeer& peer : lobby.sync.peers) {
-    const bool others = peer.rules.value_or(lobby.rules_digest) != lobby.rules_digest;
-    if (!std::exchange(peer.other_rules, others) && others) recorder_say(lobby, other_rules_line(lobby, peer));
-  }
-}
-
 void host_pass(Lobby& lobby) {
   UnitSync& sync = lobby.sync;
   bool changed = std::erase_if(sync.peers, [&](const UnitSyncPeer& peer) {
     return !to_be_followed(lobby, slot_for_player_id(lobby, peer.player_id));
   });
-  compare_rules(lobby);
   for (i32 seat = 0; seat < seat_count; ++seat) {
     const u32 id = id_of(slot_player(lobby, seat));
     if (!to_be_followed(lobby, seat) || peer_of(sync, id)) continue;
-    for (const UnitSyncPeer& other : sync.peers) {
-      if (other.other_rules) recorder_tell(lobby, id, other_rules_line(lobby, other));
-    }
     sync.peers.push_back({.player_id = id});
     send_to_peer(lobby, sync.peers.back(), {});
     changed = true;
@@ -130,8 +108,6 @@ void client_pass(Lobby& lobby) {
   if (sync.received == 0 || host_seat == no_player) return;
   const u32 host = id_of(slot_player(lobby, host_seat));
   const u32 count = catalogue_count(lobby);
-  if (std::exchange(sync.rules_told, lobby.rules_digest) != lobby.rules_digest)
-    unit_sync_send(lobby, host, {.step = UnitSyncMessage::rules, .b = lobby.rules_digest});
   if (sync.next_unit == 0) {
     unit_sync_send(lobby, host, {.step = UnitSyncMessage::count, .b = count - 1});
     sync.next_unit = 1;
@@ -146,24 +122,8 @@ void client_pass(Lobby& lobby) {
   }
 }
 
-// Once he has reported everything. Else a unit would be missing from the match, and nobody knew why.
-void tell_differences(Lobby& lobby, UnitSyncPeer& peer) {
-  constexpr u32 most_names = 2;
-  if (peer.units_got.size() != peer.units_expected || std::exchange(peer.differences_told, true)) return;
-  std::string names;
-  u32 count = 0;
-  for (auto& [id, record] : lobby.sync.records) {
-    if (holds_alike(lobby, peer, record) || ++count > most_names) continue;
-    const auto unit = std::ranges::find(lobby.units, id, &LobbyUnit::id);
-    names += (names.empty() ? "" : ", ") + (unit == lobby.units.end() ? "?" : unit->name);
-  }
-  if (count > most_names) names += " and " + std::to_string(count - most_names) + " more";
-  if (count > 0) recorder_say(lobby, "Out, as " + name_of(lobby, peer) + " has it otherwise: " + names);
-}
-
 void take_report(Lobby& lobby, UnitSyncPeer& peer, const UnitSyncMessage& message) {
   const u32 a = message.a, b = message.b;
-  if (message.step == UnitSyncMessage::rules) peer.rules = b;
   if (message.step == UnitSyncMessage::count) peer.units_expected = b;
   if (message.step == UnitSyncMessage::ack) peer.acknowledged = std::max(peer.acknowledged, b);
   if (message.step != UnitSyncMessage::unit || peer.units_got.size() == max_synced_units ||
@@ -171,7 +131,6 @@ void take_report(Lobby& lobby, UnitSyncPeer& peer, const UnitSyncMessage& messag
     return;
   const auto record = lobby.sync.records.find(a);
   if (record != lobby.sync.records.end() && judge(lobby, record->second)) unit_sync_relay(lobby, record->second);
-  tell_differences(lobby, peer);
 }
 
 // Empty when nothing is.
@@ -183,13 +142,6 @@ std::string what_is_missing(const UnitSyncPeer& peer) {
   if (peer.sent != peer.acknowledged)
     return "packets sent=" + to_string(peer.sent) + "  ackd=" + to_string(peer.acknowledged);
   return "";
-}
-
-bool all_reported_by(const Lobby& lobby, u32 player_id) {
-  const i32 seat = slot_for_player_id(lobby, player_id);
-  if (seat < 0 || slot_computer(lobby, slot_player(lobby, seat))) return true;
-  const UnitSyncPeer* peer = peer_of(lobby.sync, player_id);
-  return peer && what_is_missing(*peer).empty();
 }
 
 }  // namespace
@@ -207,11 +159,6 @@ void unit_sync_destroy(Lobby& lobby) { lobby.sync = {}; }
 
 void unit_sync_tick(Lobby& lobby) { lobby.sync.is_host ? host_pass(lobby) : client_pass(lobby); }
 
-bool unit_sync_reporting(const Lobby& lobby) {
-  const UnitSync& sync = lobby.sync;
-  return !sync.is_host && sync.next_unit != 0 && sync.next_unit < catalogue_count(lobby);
-}
-
 void unit_sync_receive(Lobby& lobby, std::span<const u8> bytes, i32 sender_seat) {
   const auto message = read_message(bytes);
   if (!message) return;
@@ -225,9 +172,17 @@ void unit_sync_receive(Lobby& lobby, std::span<const u8> bytes, i32 sender_seat)
   if (peer != sync.peers.end()) take_report(lobby, *peer, *message);
 }
 
+bool unit_sync_peer_complete(const Lobby& lobby, u32 player_id) {
+  if (!lobby.sync.is_host) return false;
+  const i32 seat = slot_for_player_id(lobby, player_id);
+  if (seat < 0 || slot_computer(lobby, slot_player(lobby, seat))) return true;
+  const UnitSyncPeer* peer = peer_of(lobby.sync, player_id);
+  return peer && what_is_missing(*peer).empty();
+}
+
 bool unit_sync_complete(const Lobby& lobby) {
   return !lobby.sync.is_host || std::ranges::all_of(seats(*lobby.game), [&](const Player& player) {
-    return !runs_elsewhere(player) || all_reported_by(lobby, id_of(player));
+    return !runs_elsewhere(player) || unit_sync_peer_complete(lobby, id_of(player));
   });
 }
 

@@ -42,16 +42,12 @@ struct UnitSyncPeer {
   u32 units_expected = 0;
   std::map<u32, u32> units_got{};  // checksums by id
   u32 sent = 0, acknowledged = 0;
-  bool differences_told = false;
-  std::optional<u32> rules{};  // digest of those it plays by
-  bool other_rules = false;    // they are not the host's
 };
 
 struct UnitSync {
   bool is_host = false;
   u32 received = 0;
   u32 next_unit = 0;  // of the catalogue, to be reported
-  std::optional<u32> rules_told{};
   std::map<u32, UnitSyncRecord> records{};
   std::deque<u32> changed{};
   std::vector<UnitSyncPeer> peers{};
@@ -60,10 +56,10 @@ struct UnitSync {
 void unit_sync_create(Lobby& lobby, bool hosts);
 void unit_sync_destroy(Lobby& lobby);
 void unit_sync_tick(Lobby& lobby);
-bool unit_sync_reporting(const Lobby& lobby);  // a guest that has units left to report to the host
 void unit_sync_receive(Lobby& lobby, std::span<const u8> message, i32 sender_seat);
 
 bool unit_sync_complete(const Lobby& lobby);
+bool unit_sync_peer_complete(const Lobby& lobby, u32 player_id);  // false on a guest
 std::optional<std::string> unit_sync_diagnostic(const Lobby& lobby);  // only the host has one
 
 // --- For the restrictions panel ---

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 
-#include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/touch-state.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
@@ -20,7 +19,6 @@
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/menu-host.h"
 #include "app/screens/settings/profile-layers.h"
-#include "base/little-endian.h"
 #include "data/mods/mod-profile.h"
 #include "ui/engine-settings/dialog/dialog.h"
 #include "ui/engine-settings/settings-keys.h"
@@ -65,7 +63,6 @@ ScreenHostHooks hooks_of(Runtime& runtime) {
       .read_address = [&] { return read_preference_text(runtime, address_section, address_key).value_or(""); },
       .write_address =
           [&](const std::string& address) { write_preference_text(runtime, address_section, address_key, address); },
-      .save_roots = [&] { return save_roots(runtime); },
       .main_menu = [&] { return_to_main_menu(runtime); },
       .options = [&] { request_engine_settings(runtime); },
       .quit = [&] { runtime_services.quit(&runtime, nullptr, 0); }};
@@ -120,7 +117,7 @@ void follow_profile_rules(const Runtime& runtime) {
   static data::match_rules::MatchRules rules;
   const auto* profile = next_match_profile(runtime);
   if (profile) rules = profile->match_rules;
-  multiplayer_bind_rules(profile ? &rules : nullptr, base::load<u32>(next_match_rules(runtime).data()));
+  multiplayer_bind_rules(profile ? &rules : nullptr);
   multiplayer_bind_wire_rules(zq::netgame::wire_rules(profile),
                               profile ? "Zaqmire with " + profile->name + " " + profile->version : "Zaqmire");
   multiplayer_bind_lobby_buttons(lobby_buttons(profile));
@@ -146,8 +143,6 @@ void draw(const ScreenContext& context, void*) {
   const bool games_own = runtime.options.windowless_control || mod_brings_panel(runtime, picture);
   lay_ground(host.ground, games_own ? std::filesystem::path{} : runtime.options.visuals_dir, picture,
              presentation_output_size(runtime));
-  host.names_keys = menus_name_keys(runtime);
-  host.frames_focus = pad_used(runtime);
   multiplayer_draw(host, *context.frame);
 }
 

@@ -8,15 +8,12 @@
 #include "app/drawing/output/render.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/outside/network/network-play.h"
-#include "ui/multiplayer/screen-host.h"
 
 namespace zq::app {
 namespace {
 
 // Whoever closes the window gives up first; the program's own loop then hears of it.
 bool gives_up(Runtime& runtime) {
-  const auto& screens = ui::frontend_multiplayer::multiplayer_host();
-  const bool told = !screens.message.empty() && !multiplayer_waits(screens);
   bool result = false;
   std::vector<SDL_Event> closing;
   for (SDL_Event event; SDL_PollEvent(&event);) {
@@ -24,8 +21,6 @@ bool gives_up(Runtime& runtime) {
       closing.push_back(event);
     } else if (event.type == SDL_EVENT_KEY_DOWN && event.key.key == SDLK_ESCAPE) {
       result = true;
-    } else if (event.type == SDL_EVENT_MOUSE_BUTTON_UP && told) {
-      result = true;  // the message has a button
     } else if (!take_render_event(runtime, event)) {
       take_full_screen_event(runtime, event);
     }

@@ -89,11 +89,8 @@ void fill_option_hooks(Extension& extension, NetgameContext& context) {
   extension.text = text;
   extension.check_options = [](void* user) {
     const NetgameOptions& options = of(user).options;
-    const auto& launch = of(user).switches.block;
     if (options.replay_viewer && options.demo_file.empty())
       throw std::runtime_error("--replay-viewer needs --play-demo");
-    if (launch.hosts && launch.kind == ui::frontend_multiplayer::launch_kind::none)
-      throw std::runtime_error("-h" + launch.game_name + " hosts a network game and needs -n1:");
     if (of(user).options.check_host_not_found && of(user).switches.block.address.empty())
       throw std::runtime_error("--check-host-not-found needs an address where nobody hosts, as in -n1:127.0.0.1");
   };
