@@ -23,7 +23,7 @@ TEST(ControlBetweenMachines, SeesWhatItsOwnPlayerSees) {
   ada.choose_map("Lowland");
   brian.join();
   ControlClient client{sockets / "brian.sock"};
-  EXPECT_EQ(client.call("session.start_skirmish").code, "unsupported_session");
+  EXPECT_EQ(client.carry_out("session.start_skirmish").code, "invalid_params");  // and the room stays open
 
   start_match({&ada, &brian});
   expect_only_looking(client);
@@ -38,6 +38,17 @@ TEST(ControlBetweenMachines, SeesWhatItsOwnPlayerSees) {
   ASSERT_EQ(integer_at(seen, "total"), 1);
   EXPECT_EQ(text_at(client.ask("units.get", filled(R"({"handle":%})", json_at(seen, "units.0.handle"))), "key"),
             "ARMMEX");
+}
+
+TEST(ControlBetweenMachines, StartsAMatchOfItsOwnFromABattleRoom) {
+  const TemporaryFolder sockets;
+  Machine ada{"Ada", free_port(), {"--control-socket", sockets / "ada.sock"}};
+  ada.host();
+  ControlClient client{sockets / "ada.sock"};
+  constexpr const char* duel =
+      R"({"map":"Lowland","faction":"arm","enemy_faction":"core","opponents":1,"difficulty":0,"unit_limit":250})";
+  EXPECT_EQ(client.carry_out("session.start_skirmish", duel).message, "");
+  EXPECT_EQ(client.carry_out("session.pause").message, "") << "nobody else is in it";
 }
 
 TEST(ControlBetweenMachines, ChangesNoReplay) {

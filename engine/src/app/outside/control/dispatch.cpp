@@ -21,9 +21,7 @@ Result look_up_receipt(LocalControlState& control, const Request& request) {
 }
 
 Result admit(Runtime& runtime, LocalControlState& control, Lane lane, const Request& request) {
-  const bool quits = request.method == "instance.quit";
-  // A match that began while the battle room's session is open would count as one with those machines.
-  if (current_extension_state(runtime) & (network_match | replaying | (quits ? 0u : network_session))) {
+  if (current_extension_state(runtime) & (network_match | replaying)) {
     return failure("unsupported_session", "local mutation is unavailable in a shared game or recording");
   }
   const bool gameplay = lane == Lane::gameplay;
@@ -34,7 +32,7 @@ Result admit(Runtime& runtime, LocalControlState& control, Lane lane, const Requ
   if (!command) {
     return failure("queue_full", gameplay ? "gameplay command limit reached" : "lifecycle command limit reached");
   }
-  if (quits) control.quit.command_id = command->id;
+  if (request.method == "instance.quit") control.quit.command_id = command->id;
   return success(command->receipt);
 }
 

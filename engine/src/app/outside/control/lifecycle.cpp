@@ -5,6 +5,7 @@
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/files/user-folder/player-folder.h"
+#include "app/match/match-clock.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/view/game-speed.h"
@@ -139,6 +140,7 @@ Result load_game(Runtime& runtime, const Request& request) {
   if (paused && !bool_value(paused)) return bad_pause_option();
   const auto name = saved_game_name(request);
   if (!name) return bad_file_name();
+  leave_battle_room(runtime);
   if (!load_saved_game(runtime, game_file_path(runtime, "SAVEGAME\\" + *name, SavePathUse::reading))) {
     return as_the_game_says(runtime);
   }
@@ -222,6 +224,10 @@ constexpr struct Operation {
 };
 
 }  // namespace
+
+void leave_battle_room(Runtime& runtime) {
+  if (current_extension_state(runtime) & network_session) load(runtime, Screen::main_menu);
+}
 
 bool lifecycle_method(std::string_view method) { return std::ranges::count(operations, method, &Operation::method); }
 

@@ -63,6 +63,7 @@ u16 read_unit_limit(const Runtime& runtime, const Request& request) {
 // The running match reads the selected map and the bound mission, so it goes before they change.
 void make_way(Runtime& runtime) {
   if (refuse_incomplete_mod_start(runtime, false)) throw std::runtime_error("the installed game cannot start a match");
+  leave_battle_room(runtime);
   close_match_menu_panels(runtime);
   if (runtime.state.screen == Screen::briefing) stop_briefing_audio(sounds(runtime));
   if (runtime.match) leave_match(runtime);
