@@ -48,6 +48,7 @@ SourceRect revealed_control(Runtime& runtime, ui::engine_settings::Setting setti
       above = row.control_rect.y < view.y;
     }
     press_check_key(runtime, above ? SDLK_PAGEUP : SDLK_PAGEDOWN);
+    if (runtime.state.quit) throw std::runtime_error("Options scroll ended the fixture");
   }
   throw std::runtime_error("Options control never became visible");
 }

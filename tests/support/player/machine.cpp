@@ -81,7 +81,6 @@ void Machine::open_game_list() {
   ask("press SELECT");
   if (ask("screen") == "game_list") return;  // an online room needs no address
   run({"fill ADDRESS 127.0.0.1", "key Return"});
-  if (!ask("message").empty()) ask("key Return");  // nobody hosts there yet
 }
 
 void Machine::host(const std::string& password) {
@@ -123,7 +122,7 @@ void start_match(const std::vector<Machine*>& machines) {
     const std::string_view own = std::string_view{seats}.substr(std::min(seats.find(machine.name()), seats.size()));
     return own.substr(0, own.find('\n')).find(" ready") != own.npos;
   };
-  // Who hears of other terms after he was ready is so no longer.
+  // Who was ready before he heard of the map is so no longer.
   host.await("usable START", [&](const std::string& usable) {
     for (Machine* machine : machines)
       if (usable != "yes" && !is_ready(*machine)) machine->ask("press READY0");

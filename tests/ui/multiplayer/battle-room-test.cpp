@@ -493,11 +493,13 @@ TEST_F(BattleRoom, RestrictionsAreKeptUnderANameAndFoundAgain) {
   const auto open = [&](bool saving) {
     panel = load_panel(assets, "loadgame", nullptr, nullptr).panel;
     saved.saving = saving;
-    saved_restrictions_open(ada.lobby(), saved, panel);
+    return saved_restrictions_open(ada.lobby(), saved, panel);
   };
   const auto press = [&](const char* name) {
     return panel_press(panel, name) && saved_restrictions_handle_event(ada.lobby(), saved, restrictions, panel);
   };
+  EXPECT_FALSE(open(false));
+  EXPECT_EQ(ada.screens.message, "There are no saved lists to choose from");
   restrict_set_limit(ada.lobby(), restrictions.entries[1], 3);
   open(true);
   EXPECT_FALSE(press("LOAD")) << "without a name";

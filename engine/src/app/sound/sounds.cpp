@@ -50,17 +50,14 @@ bool load_all_sounds(Runtime& runtime) {
   return data::defs::load_all_sounds(data::defs::asset_files(runtime.assets), nullptr, callbacks, all.categories);
 }
 
-bool sounds_on(Runtime& runtime) {
-  return frontend_session(runtime).preferences.sound_flags & ui::frontend_state::initialization::sound::mode_mask;
-}
-
 void apply_saved_volumes(Runtime& runtime) {
   sounds(runtime).player.set_volume(sounds(runtime).wave_volume, effects_level(runtime));
   apply_music_volume(frontend_session(runtime), runtime.music.get());
 }
 
 f32 movie_gain(Runtime& runtime) {
-  if (!sounds_on(runtime)) return 0;
+  const auto& chosen = frontend_session(runtime).preferences;
+  if (!(chosen.sound_flags & ui::frontend_state::initialization::sound::mode_mask)) return 0;
   return audio::game_audio::output_gain(sounds(runtime).wave_volume, effects_level(runtime));
 }
 

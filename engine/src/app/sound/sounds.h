@@ -36,7 +36,6 @@ Sounds& sounds(Runtime&);
 const audio::game_audio::UnitSoundCatalog& unit_sound_catalog(Runtime&);  // throws when the game has none
 
 bool load_all_sounds(Runtime&);  // the names of the game's definitions; false when they can't be read
-bool sounds_on(Runtime&);        // the player's choice; buttons are heard all the same
 void apply_saved_volumes(Runtime&);
 f32 movie_gain(Runtime&);  // how loud movies are, from 0 to 1
 

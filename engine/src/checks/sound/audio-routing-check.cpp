@@ -2,6 +2,7 @@
 
 #include <SDL3/SDL.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <exception>
 #include <stdexcept>
@@ -17,6 +18,7 @@
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
+#include "app/screens/settings/dialog-actions.h"
 #include "app/sound/music-host.h"
 #include "app/sound/sounds.h"
 #include "audio/output/output-choice.h"
@@ -28,6 +30,7 @@
 #include "checks/synthetic-clicks.h"
 #include "platform/environment.h"
 #include "ui/engine-settings/dialog/pages.h"
+#include "ui/engine-settings/dialog/rows.h"
 
 namespace zq::app {
 namespace {
@@ -116,14 +119,28 @@ void check_briefing(Runtime& runtime, std::size_t mission, const std::string& la
 
 // --- The sound test of the settings ---
 
+// What keeps the settings from being clicked is told as this check's own failure.
+template <class Clicks>
+void in_settings(Clicks clicks) {
+  try {
+    clicks();
+  } catch (const std::runtime_error& problem) {
+    require(false, problem.what());
+  }
+}
+
 std::string check_sound_test(Runtime& runtime) {
+  using ui::engine_settings::Setting;
   load(runtime, Screen::main_menu);
-  open_settings_page(runtime, ui::engine_settings::Page::audio);
+  in_settings([&] { open_settings_page(runtime, ui::engine_settings::Page::audio); });
+  const auto rows = open_rows(*engine_settings_dialog(runtime)).rows;
+  require(std::ranges::any_of(rows, [](const auto& row) { return row.setting == Setting::test_effects_volume; }),
+          "Audio page has no Sound Test row");
   const std::string resource = interface_sound_resource(runtime, sound_test_cue);
   require(!resource.empty(), "Sound Test has no selected registered cue");
   silence_routes(runtime);
   probe::begin_phase("sound-test-pointer");
-  click_setting(runtime, ui::engine_settings::Setting::test_effects_volume);
+  in_settings([&] { click_setting(runtime, Setting::test_effects_volume); });
   probe::wait_for_mix(mix_wait);
   const auto starts = probe::current().starts;
   require(starts.size() == 1 && is_effect(starts[0], resource),

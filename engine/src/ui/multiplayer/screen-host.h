@@ -16,16 +16,7 @@
 namespace zq::ui::frontend_multiplayer {
 
 enum class MultiplayerScreen : u8 { none, providers, game_list, new_game, battle_room };
-enum class SidePanel : u8 {
-  none,
-  address,
-  rejection,
-  exit,
-  timeout,
-  map_view,
-  map_choice,
-  restrictions
-};
+enum class SidePanel : u8 { none, address, rejection, exit, timeout, map_view, map_choice, restrictions };
 
 // A panel with the pictures and fonts that it is drawn in.
 struct LoadedPanel {

@@ -72,7 +72,11 @@ bool load(Lobby& lobby, const SavedRestrictions& saved, RestrictPanel& restricti
 
 }  // namespace
 
-void saved_restrictions_open(const Lobby& lobby, SavedRestrictions& saved, Panel& panel) {
+bool saved_restrictions_open(const Lobby& lobby, SavedRestrictions& saved, Panel& panel) {
+  if (!saved.saving && list_named_files(saved.roots, frontend::restriction_list_ending).empty()) {
+    lobby_message(lobby, "There are no saved lists to choose from");
+    return false;
+  }
   for (Control& control : panel.controls) {
     const bool about_games = control.kind == ControlType::label || control.kind == ControlType::surface;
     if (about_games && !base::same_letters(control.name, "TITLE")) control.active = false;
@@ -83,6 +87,7 @@ void saved_restrictions_open(const Lobby& lobby, SavedRestrictions& saved, Panel
   if (Control* box = panel_control(panel, name_box)) box->value = longest_name;
   show_lists(saved, panel);
   panel_set_focus(panel, saved.saving ? name_box : list);
+  return true;
 }
 
 void saved_restrictions_follow_list(const SavedRestrictions& saved, Panel& panel) {

@@ -1,4 +1,5 @@
 // Saved restrictions: the panel of saved games, in which the host keeps his limits under a name and finds them again.
+// Not opened by the engine.
 #pragma once
 
 #include "ui/frontend/named-files.h"
@@ -12,7 +13,8 @@ struct SavedRestrictions {
   std::vector<frontend::NamedFile> lists{};  // the rows of "GAMES", newest first
 };
 
-void saved_restrictions_open(const Lobby& lobby, SavedRestrictions& saved, Panel& panel);
+// The panel is to be opened; not when there is nothing to load.
+bool saved_restrictions_open(const Lobby& lobby, SavedRestrictions& saved, Panel& panel);
 void saved_restrictions_follow_list(const SavedRestrictions& saved, Panel& panel);
 // True when the panel is to be closed.
 bool saved_restrictions_handle_event(Lobby& lobby, SavedRestrictions& saved, RestrictPanel& restrictions, Panel& panel);

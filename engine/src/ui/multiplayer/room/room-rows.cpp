@@ -188,7 +188,8 @@ void lobby_update_status(Lobby& lobby, Panel& panel) {
   const bool ready = has_option(local_info(lobby), setup_option::ready);
   for (i32 seat = 0; seat < seat_count; ++seat) {
     const Player& player = slot_player(lobby, seat);
-    occupied(lobby, player) ? show_player_row(lobby, {panel, seat}, ready) : show_empty_row(lobby, {panel, seat}, ready);
+    occupied(lobby, player) ? show_player_row(lobby, {panel, seat}, ready)
+                            : show_empty_row(lobby, {panel, seat}, ready);
   }
   panel.redraw = true;
   if (local_seat_hosts(lobby)) publish_best_ping(lobby);

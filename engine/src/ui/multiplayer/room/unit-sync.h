@@ -59,7 +59,7 @@ void unit_sync_tick(Lobby& lobby);
 void unit_sync_receive(Lobby& lobby, std::span<const u8> message, i32 sender_seat);
 
 bool unit_sync_complete(const Lobby& lobby);
-bool unit_sync_peer_complete(const Lobby& lobby, u32 player_id);  // false on a guest
+bool unit_sync_peer_complete(const Lobby& lobby, u32 player_id);      // false on a guest
 std::optional<std::string> unit_sync_diagnostic(const Lobby& lobby);  // only the host has one
 
 // --- For the restrictions panel ---
