@@ -110,33 +110,6 @@ TEST_F(Announcements, AnAttackIsNewsOnceInTwentySeconds) {
   EXPECT_EQ(say(Category::under_attack, 0), Enqueued::yes);
 }
 
-// Whatever else is under attack, or has just been said.
-TEST_F(Announcements, TheUrgentWaitsForNobody) {
-  const auto warn = [&](u32 tick) {
-    return queue.enqueue({.unit = 2,
-                          .unit_type = "ArmCom",
-                          .category = Category::under_attack,
-                          .tick = tick,
-                          .for_viewer = true,
-                          .audible = true,
-                          .show_text = 1,
-                          .urgent = true});
-  };
-  say(Category::under_attack, 100);
-  EXPECT_TRUE(pump(100).sound);
-  EXPECT_EQ(warn(101), Enqueued::yes);
-  const auto result = pump(101);
-  EXPECT_TRUE(result.sound);
-  EXPECT_EQ(result.text, "Under Attack");
-  EXPECT_EQ(warn(400), Enqueued::cooling_down);
-
-  say(Category::under_attack, 1000);
-  EXPECT_EQ(warn(1000), Enqueued::yes) << "in place of the other";
-  EXPECT_EQ(warn(1000), Enqueued::already_queued);
-  EXPECT_EQ(queue.size(), 1u);
-  EXPECT_EQ(pump(1000).unit, 2);
-}
-
 TEST_F(Announcements, LevelsAndSwitchesSilence) {
   const struct {
     AnnouncementPresentationGates gates;

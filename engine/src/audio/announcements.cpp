@@ -10,7 +10,6 @@ namespace zq::audio::game_audio {
 namespace {
 
 constexpr u32 random_range = 32'768;
-constexpr u32 urgent_seconds = 10;  // from one urgent announcement to the next
 constexpr u32 novelty_seconds = 8;  // the first of the two sounds comes in one of so many
 
 bool passes(u8 priority, u8 level) { return priority > 10 - std::min<int>(level, 10); }
@@ -42,22 +41,17 @@ Enqueued AnnouncementQueue::enqueue(const AnnouncementRequest& request) {
   if (!category) return Enqueued::no_category;
   if (!request.for_viewer) return Enqueued::not_for_viewer;
   if (!request.audible) return Enqueued::not_audible;
-  const u32 next = request.urgent ? next_urgent_ : next_allowed_[number_of(request.category)];
-  if (request.tick < next) return Enqueued::cooling_down;
+  if (request.tick < next_allowed_[number_of(request.category)]) return Enqueued::cooling_down;
   const auto begin = entries_.begin();
-  const auto waiting =
-      std::find_if(begin, begin + count_, [&](const Entry& entry) { return entry.category == request.category; });
-  if (waiting != begin + count_) {
-    if (!request.urgent || waiting->urgent) return Enqueued::already_queued;
-    remove_at(static_cast<std::size_t>(waiting - begin));
-  }
+  const auto waits = [&](const Entry& entry) { return entry.category == request.category; };
+  if (std::any_of(begin, begin + count_, waits)) return Enqueued::already_queued;
 
   if (count_ == most_entries) evicted_ = std::move(entries_[--count_]);
   const auto place = std::find_if(begin, begin + count_, [&](const Entry& entry) {
     return descriptor(entry.category)->priority < category->priority;
   });
   std::move_backward(place, begin + count_, begin + count_ + 1);
-  *place = {request.unit, request.category, request.show_text, request.urgent, std::string(request.unit_type)};
+  *place = {request.unit, request.category, request.show_text, std::string(request.unit_type)};
   if (request.text) {
     place->text = *request.text;
   } else if (!category->text.empty()) {
@@ -80,7 +74,6 @@ std::optional<UnitAnnouncement> AnnouncementQueue::present(const Entry& entry, c
     result.sound = sound_resource(gates.novelty_voice ? novelty : choice->sound);
     next_allowed_[number_of(entry.category)] = tick + category.cooldown_seconds * ticks_a_second;
   }
-  if (entry.urgent) next_urgent_ = tick + urgent_seconds * ticks_a_second;
   const std::string text = entry.text ? *entry.text : choice ? choice->text : "";
   if (!text.empty() && gates.texts && entry.show_text && passes(category.priority, gates.text_level)) {
     result.text = text;
@@ -98,7 +91,7 @@ std::optional<UnitAnnouncement> AnnouncementQueue::present_front(const UnitSound
 std::optional<UnitAnnouncement> AnnouncementQueue::pump(const UnitSoundCatalog& catalog,
                                                         AnnouncementPresentationGates gates, u16 random, u32 tick) {
   if (count_ == 0) return std::nullopt;
-  if (tick < last_sound_tick_ + ticks_a_second && !entries_[0].urgent) gates.sounds = false;
+  if (tick < last_sound_tick_ + ticks_a_second) gates.sounds = false;
   auto result = present_front(catalog, gates, random, tick);
   if (result && result->sound) last_sound_tick_ = tick;
   pop_front();
@@ -135,7 +128,6 @@ void AnnouncementQueue::clear() {
 void AnnouncementQueue::reset_cooldowns() {
   clear();
   next_allowed_ = {};
-  next_urgent_ = 0;
 }
 
 }  // namespace zq::audio::game_audio

@@ -20,7 +20,6 @@ struct AnnouncementRequest {
   bool for_viewer = false;  // the unit belongs to the player whose view is shown
   bool audible = false;     // the unit is in a state to speak
   u8 show_text = 0;
-  bool urgent = false;                     // neither waits for what others have said nor keeps silent for it
   std::optional<std::string_view> text{};  // in place of the category's own
 };
 
@@ -76,7 +75,6 @@ class AnnouncementQueue {
     u16 unit = 0;
     UnitAnnouncementCategory category = UnitAnnouncementCategory::none;
     u8 show_text = 0;
-    bool urgent = false;
     std::string unit_type{};
     std::optional<std::string> text{};
   };
@@ -86,7 +84,6 @@ class AnnouncementQueue {
   std::array<Entry, most_entries> entries_;  // of falling priority
   std::optional<Entry> evicted_;
   std::array<u32, category_count> next_allowed_{};  // ticks
-  u32 next_urgent_ = 0;
   std::size_t count_ = 0;
   u32 last_sound_tick_ = 0;
 };

@@ -14,7 +14,6 @@
 #include "app/match/setup/seats/seating.h"
 #include "app/match/view/game-speed.h"
 #include "app/match/view/match-entry.h"
-#include "app/program/frame-duties.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/saves/load-match.h"
@@ -27,9 +26,6 @@
 #include "checks/synthetic-clicks.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
-#include "sim/match-runtime/combat/damage.h"
-#include "sim/match-runtime/combat/death.h"
-#include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
@@ -297,25 +293,6 @@ TEST_F(MatchStart, TheCommanderIsSelectedAndSpeaksForItself) {
   const auto lines = match_message_lines(*runtime);
   ASSERT_EQ(lines.size(), 1u);
   EXPECT_THAT(lines[0], testing::EndsWith(": Ready"));
-}
-
-// His end may end the match. He stands in the view and is selected.
-TEST_F(MatchStart, ACommanderUnderFireIsToldOf) {
-  start_benchmark_skirmish(*runtime);
-  auto& match = *runtime->match;
-  auto &own = match.slots[commander(0)->index], &enemy = match.slots[commander(1)->index];
-  const auto hit = [&](i32 ticks) {
-    world().game_tick += ticks;
-    apply_damage_event(match, own, &enemy, 1, static_cast<u8>(sim::match_runtime::DeathKind::weapon), 0);
-    present_unit_announcements(*runtime);
-    return std::ranges::count_if(match_message_lines(*runtime),
-                                 [](const std::string& line) { return line.ends_with("Under Attack"); });
-  };
-  EXPECT_EQ(hit(0), 1);
-  sim::messages::clear_messages(view());
-  EXPECT_EQ(hit(299), 0) << "the player knows";
-  ASSERT_TRUE(issue_attack(match, own.index, enemy.index, false));
-  EXPECT_EQ(hit(1), 1) << "also while he attacks";
 }
 
 TEST_F(MatchStart, ASavedGameGoesOn) {

@@ -5,7 +5,6 @@
 
 #include "app/core/runtime/runtime.h"
 #include "sim/match-runtime/match.h"
-#include "sim/rules/scenario/player-setups.h"
 
 namespace zq::app {
 
@@ -17,16 +16,9 @@ sim::match_runtime::Effects& NativeOfflineServices::bound_effects() const {
   return *effects;
 }
 
-// A commander's end may end the match.
-bool NativeOfflineServices::is_urgent(const zq::Unit& unit, UnitAnnouncementCategory category) const {
-  return match_ && category == UnitAnnouncementCategory::under_attack &&
-         sim::scenario::is_side_commander(match_->world, unit);
-}
-
 void NativeOfflineServices::command_sound(Slot& slot, UnitAnnouncementCategory category) {
   const bool attacked = category == UnitAnnouncementCategory::under_attack;
-  const bool seen = attacked && view_test.in_view && view_test.in_view(view_test.user, slot.index);
-  if (seen && !is_urgent(slot.legacy, category)) return;
+  if (attacked && view_test.in_view && view_test.in_view(view_test.user, slot.index)) return;
   enqueue_announcement(slot, category);
 }
 
@@ -52,7 +44,6 @@ void NativeOfflineServices::enqueue_announcement(Slot& slot, UnitAnnouncementCat
   request.for_viewer = unit.owner_ref == world.viewing_player + 1u;
   request.audible = lives(unit);
   request.show_text = (unit.state_flags & unit_state::in_play) != 0;
-  request.urgent = is_urgent(unit, category);
   request.text = text;
   if (observer.announced) observer.announced(observer.user, unit.player_id, request);
 

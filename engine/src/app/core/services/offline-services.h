@@ -62,7 +62,6 @@ class NativeOfflineServices final : public sim::match_runtime::OfflineServices {
 
  private:
   sim::match_runtime::Effects& bound_effects() const;
-  bool is_urgent(const zq::Unit& unit, data::UnitAnnouncementCategory category) const;
   u16 next_random();
 
   const audio::game_audio::UnitSoundCatalog* catalog_ = nullptr;

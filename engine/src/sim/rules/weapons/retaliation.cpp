@@ -4,7 +4,6 @@
 #include "data/order-flags.h"
 #include "sim/match-runtime/combat/death.h"
 #include "sim/rules/combat/combat-state.h"
-#include "sim/rules/scenario/player-setups.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::sim::weapon_execution {
@@ -86,10 +85,8 @@ Retaliation retaliate(World& world, Unit& damaged, Unit* attacker, const Retalia
     }
   }
 
-  // Who attacks expects to be shot at; only a commander is warned even then. Attacker and cause are still those of the
-  // damage before.
-  const bool attacks = order.present && (order.queue_flags & data::mission_types::queue_flag::attacks);
-  result.notify = (!attacks || scenario::is_side_commander(world, damaged)) &&
+  // Attacker and cause are still those of the damage before.
+  result.notify = (!order.present || !(order.queue_flags & data::mission_types::queue_flag::attacks)) &&
                   (damaged.last_attacker_player != damaged.player_id ||
                    damaged.death_cause == static_cast<u8>(match_runtime::DeathKind::weapon));
   return result;
