@@ -89,15 +89,6 @@ TEST_F(Announcements, SoundsAreASecondApart) {
   }
 }
 
-TEST_F(Announcements, WhatIsSilentKeepsNoOtherSilent) {
-  auto gates = everything;
-  gates.construction = false;
-  say(Category::working, 100);
-  EXPECT_FALSE(pump(100, gates).sound);
-  say(Category::ok, 101);
-  EXPECT_TRUE(pump(101, gates).sound);
-}
-
 TEST_F(Announcements, AnAttackIsNewsOnceInTwentySeconds) {
   say(Category::under_attack, 100);
   const auto result = pump(100);

@@ -91,9 +91,12 @@ std::optional<UnitAnnouncement> AnnouncementQueue::present_front(const UnitSound
 std::optional<UnitAnnouncement> AnnouncementQueue::pump(const UnitSoundCatalog& catalog,
                                                         AnnouncementPresentationGates gates, u16 random, u32 tick) {
   if (count_ == 0) return std::nullopt;
-  if (tick < last_sound_tick_ + ticks_a_second) gates.sounds = false;
+  if (tick < last_sound_tick_ + ticks_a_second) {
+    gates.sounds = false;
+  } else {
+    last_sound_tick_ = tick;
+  }
   auto result = present_front(catalog, gates, random, tick);
-  if (result && result->sound) last_sound_tick_ = tick;
   pop_front();
   return result;
 }
