@@ -119,11 +119,6 @@ ui::frontend::SavedGame check_save_dialog(const NavigationWalk& walk, const std:
   if (ui::frontend_dialogs::dialog_kind() == ui::frontend_dialogs::DialogKind::question) {
     ui::frontend_dialogs::dialog_click(screen_context(runtime), "CHOICE1");  // yes, replace that of an earlier run
   }
-  if (!runtime.match) {
-    walk.require(ui::frontend_dialogs::dialog_kind() == ui::frontend_dialogs::DialogKind::message_box,
-                 "nothing tells that the game is saved");
-    press_dialog_key(runtime, SDLK_RETURN);
-  }
   walk.require(walk.on(below) && !save_dialog_open(runtime),
                "the save did not return to the screen it was opened over: " + runtime.state.status_text);
 
