@@ -515,6 +515,7 @@ TEST_F(BattleRoom, RestrictionsAreKeptUnderANameAndFoundAgain) {
   open(true);
   EXPECT_FALSE(press("DELETE"));
   EXPECT_THAT(panel_control(panel, "GAMES")->items, IsEmpty());
+  EXPECT_EQ(panel_text(panel, "GAMENAME"), "");
 }
 
 TEST_F(BattleRoom, TheRecorderTakesItsLines) {

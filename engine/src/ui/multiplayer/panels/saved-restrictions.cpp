@@ -1,8 +1,5 @@
 #include "ui/multiplayer/panels/saved-restrictions.h"
 
-#include <algorithm>
-
-#include "base/ascii.h"
 #include "present/text/game-text.h"
 #include "ui/frontend/restriction-lists.h"
 
@@ -39,13 +36,11 @@ void show_lists(SavedRestrictions& saved, Panel& panel) {
   std::vector<std::string> names;
   for (const frontend::NamedFile& file : saved.lists)
     names.push_back(present::encode_game_text(file.name, present::game_text_settings().utf8));
-  const Control* const rows = panel_control(panel, list);
-  const i32 row = rows ? rows->selected_row : 0;
+  Control* const rows = panel_control(panel, list);
+  const i16 row = rows ? rows->selected_row : i16{0};
   panel_fill_list(panel, list, std::move(names));
+  if (rows) rows->selected_row = row;  // also when the last one has been deleted
   if (saved.lists.empty()) panel_set_active(panel, "DELETE", false);
-  if (!saved.lists.empty()) {  // after one has been deleted, the next is chosen
-    panel_select_list_row(panel, list, std::clamp(row, 0, static_cast<i32>(saved.lists.size()) - 1));
-  }
   saved_restrictions_follow_list(saved, panel);
 }
 
@@ -77,10 +72,7 @@ bool saved_restrictions_open(const Lobby& lobby, SavedRestrictions& saved, Panel
     lobby_message(lobby, "There are no saved lists to choose from");
     return false;
   }
-  for (Control& control : panel.controls) {
-    const bool about_games = control.kind == ControlType::label || control.kind == ControlType::surface;
-    if (about_games && !base::same_letters(control.name, "TITLE")) control.active = false;
-  }
+  panel_set_active(panel, saved.saving ? "LoadGame" : "SaveGame", false);
   if (saved.saving) panel_set_text(panel, "TITLE", lobby_translate(lobby, "Save Game"));
   if (!saved.saving) panel_set_active(panel, "DELETE", false);
   panel_set_active(panel, name_box, saved.saving);
