@@ -2,7 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include "formats/selection-ground.h"
 #include "support/byte-writer.h"
 
 namespace zq::formats::objects3d {
@@ -55,18 +54,6 @@ TEST(Objects3d, ReadsTheTreeInDrawingOrder) {
   EXPECT_EQ(objects[0].primitives[1].colour, 17u);
   EXPECT_EQ(objects[0].primitives[1].flags, 1);
   EXPECT_THAT(objects[0].primitives[0].vertices, ElementsAre(0, 1, 2));
-}
-
-TEST(Objects3d, TheGroundThatSelectsMayLieHalfWayUp) {
-  Object root;
-  root.vertices = {{-8, 5, -8}, {8, 5, -8}, {8, 5, 8}, {-8, 5, 8}};
-  root.primitives.resize(1);
-  root.primitives[0].vertices = {0, 1, 2, 3};
-  EXPECT_EQ(selection_bounds(root)[1], 0) << "no face is for selecting";
-  root.selection_primitive = 0;
-  EXPECT_THAT(selection_bounds(root), ElementsAre(-8, 5, -8, 8, 5, 8));
-  root.vertices[2].y = -3;
-  EXPECT_EQ(selection_bounds(root)[1], -3);
 }
 
 TEST(Objects3d, MeasuresWhatStandsOnTheGround) {

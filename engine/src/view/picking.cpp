@@ -3,7 +3,7 @@
 #include <array>
 
 #include "base/measures.h"
-#include "formats/selection-ground.h"
+#include "formats/objects3d.h"
 
 namespace zq::sim::gameplay_input {
 
@@ -31,8 +31,7 @@ bool inside_clockwise(std::span<const ScreenPoint> polygon, ScreenPoint point) {
 
 bool hits_root_bounds(const PickUnit& unit, const Camera& camera, ScreenPoint point) {
   if (!unit.model || unit.model->objects.empty()) return false;
-  const auto [left, bottom, front, right, top, back] =
-      formats::objects3d::selection_bounds(unit.model->objects.front());
+  const auto [left, bottom, front, right, top, back] = formats::objects3d::object_bounds(unit.model->objects.front());
   const i32 corners[4][2] = {{left, front}, {right, front}, {right, back}, {left, back}};
   std::array<ScreenPoint, 4> outline;
   for (std::size_t i = 0; i < outline.size(); ++i) {

@@ -22,7 +22,7 @@
 #include "checks/match-layers/match-layers-check.h"
 #include "checks/match-units.h"
 #include "checks/synthetic-clicks.h"
-#include "formats/selection-ground.h"
+#include "formats/objects3d.h"
 #include "present/model/model-renderer.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "ui/console/console.h"
@@ -116,7 +116,7 @@ u64 check_band(Runtime& runtime, const FramePicture& picture, const DragCorners&
 
 // The lower face of its model's bounds, on the canvas.
 Corners box_of(Runtime& runtime, const Unit& unit, const formats::objects3d::Object& body) {
-  const auto [x0, y0, z0, x1, y1, z1] = formats::objects3d::selection_bounds(body);
+  const auto [x0, y0, z0, x1, y1, z1] = formats::objects3d::object_bounds(body);
   const auto view = live_viewport(runtime, view_camera(runtime));
   const auto corner = [&](i32 x, i32 z) {
     const auto turned = sim::model_runtime::rotate_vector({x, y0, z}, present::model::rotation_of(unit));

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/measures.h"
-#include "formats/selection-ground.h"
+#include "formats/objects3d.h"
 #include "present/polygons.h"
 #include "present/rectangles.h"
 #include "present/text/bitmap-text.h"
@@ -72,7 +72,7 @@ void overlay_rotated_box(const WorldView& view, const OverlayRaster& raster, con
 void overlay_selection_box(const WorldView& view, const OverlayRaster& raster, const zq::Surface* surface,
                            const Unit& unit, const formats::objects3d::Object& object) {
   if (!(view.world.game_options & game_option::selection_boxes)) return;
-  const auto [x0, y0, z0, x1, y1, z1] = formats::objects3d::selection_bounds(object);
+  const auto [x0, y0, z0, x1, y1, z1] = formats::objects3d::object_bounds(object);
   const FixedVec3 origin{unit.x - view.camera_x * 65'536, unit.y, unit.z - view.camera_z * 65'536};
   overlay_rotated_box(view, raster, surface, origin, {{{x0, y0, z0}, {x1, y0, z0}, {x1, y0, z1}, {x0, y0, z1}}},
                       {static_cast<u16>(unit.roll), unit.heading, static_cast<u16>(unit.pitch)});

@@ -4,7 +4,6 @@
 #include "app/drawing/metal/scene/capture.h"
 #include "app/drawing/metal/wreckage/wreckage.h"
 #include "data/legacy-defs.h"
-#include "formats/selection-ground.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -38,16 +37,11 @@ void show_cloaked(std::span<render::Instance> unit) {
   }
 }
 
-// As high as the flat view has it, but never in the ground. Who stands there himself sees it around the feet.
-void add_selection_box(const Capture& capture, const Unit& unit, const UnitDef& type,
-                       const formats::objects3d::Object& root) {
+void add_selection_box(const Capture& capture, const Unit& unit, const UnitDef& type) {
   constexpr render::Vec4 selected{0.1f, 1, 0.2f, 1}, tracked{1, 0.72f, 0.1f, 1};
   const MatchCamera& camera = match_camera(capture.runtime);
   const render::Vec4 colour = camera.tracking && camera.tracked_unit == unit.index ? tracked : selected;
-  constexpr i32 just_above_ground = 65536;
-  const i32 height = metal_ground_view(capture.runtime)
-                         ? just_above_ground
-                         : std::max(formats::objects3d::selection_bounds(root)[1], just_above_ground);
+  constexpr i32 height = 65536;  // just above the ground
   const auto corner = [&](i32 x, i32 z) { return scene_point({unit.x, unit.y, unit.z}) + scene_point({x, height, z}); };
   const std::array corners{corner(type.box_min_x, type.box_min_z), corner(type.box_max_x, type.box_min_z),
                            corner(type.box_max_x, type.box_max_z), corner(type.box_min_x, type.box_max_z)};
@@ -69,8 +63,7 @@ void capture_model(const Capture& capture, const model::ModelRef& ref, bool feat
   const std::size_t first = capture.state.scene.instances.size();
   add_model(capture.state, *ref.instance, *ref.prepared, placement);
   if (unit.activation & activation_bit::cloaked) show_cloaked(std::span{capture.state.scene.instances}.subspan(first));
-  if (ref.unit_type && (unit.state_flags & unit_state::selected) && !ref.instance->model->objects.empty())
-    add_selection_box(capture, unit, *ref.unit_type, ref.instance->model->objects.front());
+  if (ref.unit_type && (unit.state_flags & unit_state::selected)) add_selection_box(capture, unit, *ref.unit_type);
 }
 
 // Who has no sonar sees only what stands out of the water.
