@@ -202,7 +202,9 @@ u32 radar_compose_final(WorldView& view, RadarSurfaces& surfaces, const RadarSpr
     marker.mark(unit, x, y);
     if (count < hot_units.size()) hot_units[count++] = {unit.index, x + radar.offset_x, y + radar.offset_y};
   }
-  for (i32 i = 0; world.projectiles && i < world.projectile_count; ++i) marker.mark(world.projectiles[i]);
+  constexpr i32 most_projectiles = 300;
+  const i32 shots = std::min(world.projectile_count, most_projectiles);
+  for (i32 i = 0; world.projectiles && i < shots; ++i) marker.mark(world.projectiles[i]);
   radar.redraw = true;
   return count;
 }
