@@ -149,16 +149,6 @@ TEST(MatchLayout, ThePointerFindsWhatThePictureShows) {
   }
 }
 
-TEST(HealthBars, WhatIsBeingBuiltIsNotShownAsDamaged) {
-  UnitDef kind;
-  kind.max_damage = 300;
-  Unit unit;
-  unit.health = 30;
-  const u8 damaged = unit_health_bar(unit, &kind, 0, 0, health_bar_size(1))->fill;
-  unit.build_remaining = 0.9f;
-  EXPECT_NE(unit_health_bar(unit, &kind, 0, 0, health_bar_size(1))->fill, damaged);
-}
-
 TEST(HealthBars, NoBarIsLongerThanItsFrame) {
   UnitDef kind;
   kind.max_damage = 300;

@@ -35,7 +35,7 @@ HealthBarSize health_bar_size(f32 zoom) {
 
 std::optional<HealthBar> unit_health_bar(const Unit& unit, const UnitDef* definition, i32 x, i32 y,
                                          const HealthBarSize& size) {
-  constexpr u8 background = 0, good = 10, middle = 14, low = 12, unfinished = 15;
+  constexpr u8 background = 0, good = 10, middle = 14, low = 12;
   if (unit.health <= 0 || !definition || definition->max_damage <= 0) return std::nullopt;
   const i32 most = definition->max_damage, health = std::min<i32>(unit.health, most);  // missions may give more
   const i32 width = size.half_width, height = size.half_height;
@@ -45,7 +45,6 @@ std::optional<HealthBar> unit_health_bar(const Unit& unit, const UnitDef* defini
   bar.inner = {left, y - height + 1, left + (2 * width - 2) * health / most, y + height - 1};
   bar.background = background;
   bar.fill = health > most / 3 * 2 ? good : health > most / 3 ? middle : low;
-  if (unit.build_remaining > 0) bar.fill = unfinished;  // it has little health yet, and no damage
   return bar;
 }
 
