@@ -7,7 +7,9 @@
 #include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/side-column/side-hud.h"
+#include "present/text/game-text.h"
 #include "sim/match-runtime/match.h"
+#include "ui/frontend-renderer/text/game-text-drawing.h"
 
 namespace zq::app {
 namespace {
@@ -20,18 +22,20 @@ struct Store {
   i64 shown;
   f32 amount, storage, share_level;
   u8 colour;  // of the game's palette
-  f32 produced, used;
 };
 
-// Less than a second's need is there, and less comes in than is used: works and builders wait.
-bool runs_dry(const Store& store) { return store.used > store.produced && static_cast<f32>(store.shown) < store.used; }
+// The game has pictures for this behind its bars, which high resolution draws anew.
+void name_bar(Runtime& runtime, const HudRect& bar, const char* name, Rgb colour) {
+  constexpr i32 left = 52, baseline = 9;
+  if (const auto* font = match_label_font(runtime))
+    record_match_hud_text(runtime.hud_presentation.get(), present::interface_caption(name), *font, bar.x - left,
+                          bar.y + baseline - ui::frontend_renderer::fnt_font_baseline(*font), colour);
+}
 
 void draw_store(Runtime& runtime, const Store& store) {
   draw_sidedata_bar(runtime, store.bar,
                     {static_cast<f64>(store.shown), store.storage, store.share_level, store.amount, store.colour});
-  if (runs_dry(store)) fill_hud_rect(runtime, store.bar, hud_colour::cost);
-  draw_hud_label(runtime, store.number.x, store.number.y, std::to_string(store.shown),
-                 runs_dry(store) ? hud_colour::cost : hud_colour::plain);
+  draw_hud_label(runtime, store.number.x, store.number.y, std::to_string(store.shown), hud_colour::plain);
   draw_hud_label(runtime, store.zero.x, store.zero.y, "0", hud_colour::plain);
   draw_hud_label(runtime, store.maximum.x, store.maximum.y, std::to_string(static_cast<i64>(store.storage)),
                  hud_colour::plain, TextEdge::right);
@@ -60,16 +64,16 @@ void draw_resource_readout(Runtime& runtime) {
   for (u32 steps = take_readout_eases(frame_clock(runtime)); steps > 0; --steps)
     update_resource_readout(now, player, world.game_tick);
   const ui::hud::SideLayout& at = hud_look(runtime).layout;
+  name_bar(runtime, at.metal_bar, "METAL", {184, 202, 210});
+  name_bar(runtime, at.energy_bar, "ENERGY", {217, 183, 111});
 
   draw_store(runtime, {at.energy_bar, at.energy_number, at.energy_zero, at.energy_maximum, now.energy, player.energy,
-                       player.energy_storage, player.energy_share_threshold, at.energy_colour, now.energy_produced,
-                       now.energy_used});
+                       player.energy_storage, player.energy_share_threshold, at.energy_colour});
   draw_signed_rate(runtime, at.energy_produced, "+", ui::hud::format_energy_rate(now.energy_produced, true));
   draw_signed_rate(runtime, at.energy_consumed, "-", ui::hud::format_energy_rate(now.energy_used, false));
 
-  draw_store(runtime,
-             {at.metal_bar, at.metal_number, at.metal_zero, at.metal_maximum, now.metal, player.metal,
-              player.metal_storage, player.metal_share_threshold, at.metal_colour, now.metal_produced, now.metal_used});
+  draw_store(runtime, {at.metal_bar, at.metal_number, at.metal_zero, at.metal_maximum, now.metal, player.metal,
+                       player.metal_storage, player.metal_share_threshold, at.metal_colour});
   draw_signed_rate(runtime, at.metal_produced, "+", ui::hud::format_metal_rate(now.metal_produced, true));
   draw_signed_rate(runtime, at.metal_consumed, "-", ui::hud::format_metal_rate(now.metal_used, false));
 }

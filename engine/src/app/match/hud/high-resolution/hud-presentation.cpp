@@ -118,17 +118,6 @@ std::vector<renderer::HudPictureOverride> unit_pictures(Runtime& runtime, HudPre
   return pictures;
 }
 
-// The game has pictures for this behind its bars.
-void name_bar(Runtime& runtime, const ui::hud::HudRect& bar, const char* name, Rgb colour) {
-  const formats::fnt::Font& font = hud_page(runtime).resources.font;
-  const std::string text = translate_ui(name);
-  constexpr i32 gap = 4;
-  const i32 height = renderer::fnt_font_baseline(font);
-  record_match_hud_text(runtime.hud_presentation.get(), text, font,
-                        bar.x - gap - renderer::measure_fnt_game_text({font, text, true}), bar.y + (bar.h - height) / 2,
-                        colour);
-}
-
 renderer::SourceRect as_source(const ui::display_layout::Rect& rect) {
   return {rect.x, rect.y, rect.width, rect.height};
 }
@@ -262,11 +251,8 @@ void draw_match_hud_presentation(Runtime& runtime, std::vector<ButtonPresentatio
   }
   if (!collecting(runtime.hud_presentation.get())) return;
   const HudPage& page = hud_page(runtime);
-  const auto& look = hud_look(runtime).layout;
   if (const RadarState* radar = runtime.radar.get())
     record_match_hud_picture(runtime.hud_presentation.get(), radar->place);
-  name_bar(runtime, look.metal_bar, "Metal", {184, 202, 210});
-  name_bar(runtime, look.energy_bar, "Energy", {217, 183, 111});
   caption_buttons(runtime, buttons);
   HudPresentationState* state = collecting(runtime.hud_presentation.get());
   if (!state) return;
