@@ -116,6 +116,8 @@ void draw_match_hud(Runtime& runtime) {
   paint_on(runtime, PaintLayer::source);
   blit_match_minimap(runtime);
   draw_shared_camera_rectangles(runtime);
+  if (pointer_state(runtime).primary_unit == 0 && !match_menu_shown(runtime))
+    fill_hud_rect(runtime, {0, 128, 128, 352}, game_colour(10));
   draw_unit_panel(runtime);
   draw_resource_readout(runtime);
   keep_match_hud_presentation_pictures(runtime);
