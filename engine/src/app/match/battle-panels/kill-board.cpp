@@ -49,15 +49,10 @@ struct BoardPainter {
                          {left + 7, y - 36, left + 118, y - 1});
     }
   }
-  // What the logo leaves of it. Lit-up ground would be torn where the unexplored begins.
-  void frame(const Rect32& rect) const {
-    const CanvasPoint from = board_canvas(runtime, rect.left, rect.top),
-                      to = board_canvas(runtime, std::min(rect.right + 1, board_edge), rect.bottom + 1);
-    fill_target_rect(runtime, {from.x, from.y, to.x - 1, to.y - 1}, hud_colour::plain);
-  }
   void row(const KillBoardRow& row, i32 y) const {
     const World& world = runtime.match->world;
-    if (row.player == world.local_player) frame({left + 4, y - 38, left + 121, y + 1});
+    if (row.player == world.local_player)
+      for (const i32 bright : {31, 20}) shade_board_rect(runtime, {left + 4, y - 38, left + 121, y + 1}, bright);
     logo(row.player, y);
     const auto& name = world.players[row.player].name;
     draw_board_text(runtime, {name, std::find(std::begin(name), std::end(name), '\0')}, left + 9, y - 31, 119);
