@@ -40,12 +40,6 @@ constexpr u8 box_colour = 10;
 
 // --- Features ---
 
-// Units stand in a wreck that doesn't block their way, and would be hidden by one that is drawn as high as it is.
-i8 drawn_height(const FeatureDraw& feature, const FeatureDef& definition) {
-  const bool underfoot = feature.model && !(definition.flags & feature_flag_blocking);
-  return underfoot ? i8{0} : static_cast<i8>(definition.height);
-}
-
 void draw_feature_model(MatchModels& models, FeatureDraw& feature) {
   Unit& unit = models.feature_unit;
   unit.x = feature.position.x;
@@ -219,7 +213,7 @@ void collect_sites(Runtime& runtime, MatchModels& models, const SceneView& view,
   sites.feature_sites.clear();
   for (const FeatureDraw* feature : sites.features)
     sites.feature_sites.push_back(
-        {feature->column, feature->row, drawn_height(*feature, world.feature_defs[feature->feature])});
+        {feature->column, feature->row, static_cast<i8>(world.feature_defs[feature->feature].height)});
 
   sites.units.clear();
   sites.unit_sites.clear();

@@ -10,7 +10,6 @@
 #include "app/match/placing/build-outlines.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/match-pictures.h"
-#include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 
@@ -34,12 +33,7 @@ void draw_selection_band(Runtime& runtime, Surface& surface) {
 
 void draw_battlefield_overlays(Runtime& runtime, const present::world_renderer::BattlefieldViewport& view) {
   Surface& battlefield = match_pictures(runtime).battlefield;
-  if (shift_held(runtime, ModifierUse::order) || command_state(runtime).row) {
-    draw_order_overlays(runtime, battlefield, view);
-  } else {
-    draw_rally_points(runtime, battlefield, view);
-    draw_new_orders(runtime, battlefield, view);
-  }
+  if (shift_held(runtime, ModifierUse::order)) draw_order_overlays(runtime, battlefield, view);
   draw_build_outlines(runtime, battlefield, view);
   draw_selection_band(runtime, battlefield);
 }

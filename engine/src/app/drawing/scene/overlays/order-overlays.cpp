@@ -134,28 +134,8 @@ struct OverlayPainter {
     sprite(*sequence, step % static_cast<u32>(sequence->frames.size()), point);
   }
 
-  // Where a works sends what it has built. The pointer's own picture would pass for the pointer.
-  void draw_flag(const FixedVec3& point) {
-    const f32 scale = view.scale > 0 ? view.scale : 1;
-    const auto foot = project_match_point(runtime, view, point);
-    const auto size = [scale](f32 pixels) { return static_cast<i32>(std::lround(pixels * scale)); };
-    const i32 height = size(26), half = size(7), length = size(17), pole = std::max(size(2), 1);
-    const auto row = [&](i32 left, i32 right, i32 y, u8 colour) {
-      draw_match_line(surface, {left, y, right, y, ui_colour_rgb(runtime, colour), 0});
-    };
-    const i32 cloth = foot.x + pole, middle = foot.y - height + half;
-    for (i32 up = -1; up <= height + 1; ++up) row(foot.x - 1, cloth, foot.y - up, hud_colour::dark);
-    for (i32 y = -half - 1; y <= half + 1; ++y)
-      row(cloth, cloth + length * (half + 2 - std::abs(y)) / (half + 1), middle + y, hud_colour::dark);
-    for (i32 up = 0; up <= height; ++up) row(foot.x, cloth - 1, foot.y - up, hud_colour::plain);
-    for (i32 y = -half; y <= half; ++y)
-      row(cloth, cloth + length * (half - std::abs(y)) / (half + 1), middle + y, hud_colour::good);
-    ++pass.markers;
-  }
-
   void mark_target(const OrderRecord& order, const FixedVec3& point) {
     const OrderCursor cursor = marks_of_orders[order.kind].cursor;
-    if (order.kind == data::mission_types::queued_move) return draw_flag(point);
     if (cursor != OrderCursor{}) draw_marker(cursor, point);
   }
 
@@ -303,17 +283,6 @@ struct OverlayPainter {
     return count;
   }
 
-  void draw_new_targets(const Unit& unit) {
-    constexpr i32 shown_ticks = 30;
-    const u32 count = read_orders(unit);
-    for (u32 i = 0; i < count; ++i) {
-      const OrderRecord& order = orders[i];
-      const bool fresh = world().game_tick - static_cast<i32>(order.issue_tick) < shown_ticks;
-      if (!fresh || order.kind >= marks_of_orders.size()) continue;
-      if (marks_of_orders[order.kind].cursor != OrderCursor{}) mark_target(order, target_point(unit, order, i));
-    }
-  }
-
   void draw_orders(const Unit& unit, u8 parts, bool with_paths) {
     const u32 count = read_orders(unit);
     if (count == 0 && (parts & ranges)) draw_ranges(unit);  // it stands by, as towers do
@@ -367,27 +336,6 @@ OrderOverlayPass draw_order_overlays(Runtime& runtime, Surface& surface, const B
     }
   }
   return painter.pass;
-}
-
-void draw_rally_points(Runtime& runtime, Surface& surface, const BattlefieldViewport& view) {
-  if (!runtime.match || runtime.match->world.local_player >= player_count) return;
-  const World& world = runtime.match->world;
-  OverlayPainter painter{runtime, match_models(runtime), surface, view, {}};
-  for (const Unit& unit : player_units(world, world.players[world.local_player])) {
-    const UnitDef* const def = definition_of(world, unit);
-    const bool works = def && def->build_list_count > 0 && !unit.has_movement;
-    if (works && lives(unit) && (unit.state_flags & unit_state::selected)) painter.draw_orders(unit, path, true);
-  }
-}
-
-void draw_new_orders(Runtime& runtime, Surface& surface, const BattlefieldViewport& view) {
-  const bool fingers = runtime.touch.get() && !pointer_state(runtime).mouse;
-  if (!fingers || !runtime.match || runtime.match->world.local_player >= player_count) return;
-  const World& world = runtime.match->world;
-  OverlayPainter painter{runtime, match_models(runtime), surface, view, {}};
-  for (const Unit& unit : player_units(world, world.players[world.local_player])) {
-    if (lives(unit) && (unit.state_flags & unit_state::selected)) painter.draw_new_targets(unit);
-  }
 }
 
 }  // namespace zq::app

@@ -19,12 +19,4 @@ struct OrderOverlayPass {
 OrderOverlayPass draw_order_overlays(Runtime&, present::world_renderer::Surface& surface,
                                      const present::world_renderer::BattlefieldViewport& view);
 
-// Where the selected works send what they build, which shows without a key.
-void draw_rally_points(Runtime&, present::world_renderer::Surface& surface,
-                       const present::world_renderer::BattlefieldViewport& view);
-
-// Where an order was heard just now. A finger hides the place that it taps, and has no pointer to leave there.
-void draw_new_orders(Runtime&, present::world_renderer::Surface& surface,
-                     const present::world_renderer::BattlefieldViewport& view);
-
 }  // namespace zq::app
