@@ -8,7 +8,6 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/side-column/side-hud.h"
-#include "app/match/hud/side-column/stand-in-pictures.h"
 #include "app/match/setup/seats/side-table.h"
 #include "app/screens/settings/profile-layers.h"
 #include "assets/store/asset-store.h"
@@ -192,12 +191,6 @@ void load_page_sprites(Runtime& runtime, HudPage& page, const std::string& file)
   insert_sprites(sprites, 0, std::move(own));
 }
 
-void add_stand_ins(Runtime& runtime, HudPage& page) {
-  Archive pictures = stand_in_pictures(runtime, page);
-  page.page_sprites += pictures.sequences.size();
-  insert_sprites(page.resources.sprites.sequences, 0, std::move(pictures));
-}
-
 }  // namespace
 
 HudPage& hud_page(Runtime& runtime) { return runtime.hud_page.make(); }
@@ -237,7 +230,6 @@ bool load_match_hud_layout(Runtime& runtime, const std::string& file, SidePage k
   page.hovered.reset();
   page.pressed.reset();
   load_page_sprites(runtime, page, file);
-  add_stand_ins(runtime, page);
   ui::frontend_renderer::bind_screen_buttons(page.resources, 0);
   ui::hud::place_in_side_panel(page.resources.layout);
   page.states.clear();
@@ -257,7 +249,6 @@ void bind_gadget_gaf_art(Runtime& runtime) {
     if (!gadget.common.gaffile || find_sequence(page.resources, gadget.common.name)) continue;
     insert_sprites(sprites, sprites.size(), optional_sprites(runtime, "anims/" + gadget.common.name + "_gadget.gaf"));
   }
-  add_stand_ins(runtime, page);
   ui::frontend_renderer::fit_buttons_to_frames(page.resources, 0);
 }
 

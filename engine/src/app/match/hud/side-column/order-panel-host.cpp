@@ -93,9 +93,6 @@ void link_download(void* user, i32 gadget, const char* unit_name) {
                               "the page has no place for its button; a higher MENU opens a page of its own");
   }
   auto& common = gadgets[place(gadget)].common;
-  if (common.name != unit_name && type_index(user, common.name.c_str())) {
-    data::warn_of_data(hud_page(runtime).file, unit_name, "its button takes the place of " + common.name);
-  }
   common.name = unit_name;
   common.commonattribs = ui::hud::builds_unit;
   common.gaffile = true;
