@@ -15,29 +15,27 @@
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/key-bindings.h"
-#include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/suspended-input.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "ui/battle-panels/resource-panel.h"
 #include "ui/dialogs/dialog-stack.h"
-#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
 
 struct EdgeRules {
-  i32 margin = 10;  // canvas pixels
-  f64 usual = 240;  // canvas pixels a second, at the scroll speed that players begin with
+  i32 margin = 10;    // canvas pixels
+  f64 fastest = 240;  // canvas pixels a second
 };
 
 // Windows with small pixels need a wider margin and more pixels a second.
 EdgeRules edge_rules(SDL_Window* window) {
   const f64 density = SDL_GetWindowPixelDensity(window);
   if ((SDL_GetWindowFlags(window) & SDL_WINDOW_HIGH_PIXEL_DENSITY) != 0) return {};
-  const f64 usual = 240 * std::max(std::isfinite(density) ? density : 1.0, 1.0);
-  if (!std::isfinite(density) || density < 1) return {10, usual};
-  return {static_cast<i32>(std::ceil(std::min(density, 4.0) * 10)), usual};
+  const f64 fastest = 240 * std::max(std::isfinite(density) ? density : 1.0, 1.0);
+  if (!std::isfinite(density) || density < 1) return {10, fastest};
+  return {static_cast<i32>(std::ceil(std::min(density, 4.0) * 10)), fastest};
 }
 
 bool pointer_may_scroll(Runtime& runtime) {
@@ -54,21 +52,12 @@ bool pointer_may_scroll(Runtime& runtime) {
          !ui::frontend_dialogs::dialog_top();
 }
 
-// Of the battlefield, or of the whole picture, where a panel may lie.
 ui::hud::EdgeScroll edge_pointed_at(Runtime& runtime, i32 margin) {
-  const auto& layout = runtime.layout;
   const i32 x = static_cast<i32>(std::floor(runtime.state.pointer_x)),
             y = static_cast<i32>(std::floor(runtime.state.pointer_y));
-  const MapPoint corner = battlefield_corner(layout);
-  const MapSize size = battlefield_size(layout);
-  ui::hud::EdgeScroll inner = ui::hud::edge_scroll(x - corner.x, y - corner.y, size.width, size.height, margin);
-  const bool pressed = runtime.view->key_state & (held_left | held_right);
-  if (!pressed && command_armed(runtime)) {  // beside a panel the player aims, too
-    if (inner.x < 0 ? corner.x > 0 : corner.x + size.width < layout.canvas_width) inner.x = 0;
-    if (inner.y < 0 ? corner.y > 0 : corner.y + size.height < layout.canvas_height) inner.y = 0;
-  }
-  if (inner != ui::hud::EdgeScroll{} || pressed) return inner;
-  return ui::hud::edge_scroll(x, y, layout.canvas_width, layout.canvas_height, 1);
+  const MapPoint corner = battlefield_corner(runtime.layout);
+  const MapSize size = battlefield_size(runtime.layout);
+  return ui::hud::edge_scroll(x - corner.x, y - corner.y, size.width, size.height, margin);
 }
 
 }  // namespace
@@ -115,8 +104,8 @@ void pan_match_camera(Runtime& runtime) {
   if (camera.edge.active && camera.edge.direction != direction) reset_edge_scroll(runtime);
 
   const bool was_active = camera.edge.active;
-  const ui::hud::EdgeMotion motion = ui::hud::edge_scroll_motion(
-      camera.edge, direction, now, rules.usual * speed / ui::frontend_state::initialization::usual_scroll_speed, true);
+  const ui::hud::EdgeMotion motion =
+      ui::hud::edge_scroll_motion(camera.edge, direction, now, std::min(rules.fastest, 30.0 * speed), true);
   if (!was_active && camera.edge.active) {
     camera.edge_began_at = camera.position;
     if (runtime.options.trace_input) {
