@@ -187,7 +187,7 @@ bool open_unit_info(Runtime& runtime) {
     panel.texts = std::exchange(texts, {});
     paste_picture(runtime, panel, *unit);
   } catch (const std::exception& error) {
-    std::fprintf(stderr, "unit info panel unavailable: %s\n", error.what());
+    std::fprintf(stderr, "unit info panel: %s\n", error.what());
     runtime.unit_info.reset();
     return false;
   }

@@ -11,7 +11,6 @@
 #include "app/drawing/scene/world-draw-list.h"
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
-#include "data/data-warnings.h"
 
 namespace zq::app {
 namespace {
@@ -28,7 +27,7 @@ void tell(const ExplosionFile& file, const char* what, const char* why) {
 void read_explosions(EffectSprites& sprites, AssetStore& assets, ExplosionFile& file) {
   try {
     const auto bytes = assets.try_read(file.path);
-    if (!bytes) return data::warn_of_data(file.path, {}, "there is no such file; explosions that name it are not seen");
+    if (!bytes) return;
     auto parsed = formats::gaf::parse(bytes->bytes, formats::gaf::PixelData::defer, most_sequences);
     if (!parsed) return tell(file, "parse failed", parsed.error.message);
     file.archive = std::move(*parsed.value);

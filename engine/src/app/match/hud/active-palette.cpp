@@ -27,7 +27,7 @@ Palette load_active_palette(const AssetStore& assets) {
   // The reader only hands the store back to the function above, which does not change it.
   const data::defs::PaletteImageReader pictures{const_cast<AssetStore*>(&assets), read_picture_palette};
   if (!data::defs::load_palette_file(data::defs::asset_files(assets), "PALETTE", pictures, bytes.data()))
-    throw std::runtime_error("palettes/palette.pal is missing or damaged: a palette has 1,024 bytes");
+    throw std::runtime_error("palettes/PALETTE.PAL");
   return present::palette_from_bytes(bytes);
 }
 
