@@ -8,10 +8,7 @@
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/overlay-area.h"
 #include "app/match/hud/side-column/side-hud.h"
-#include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/frontend-services.h"
-#include "base/measures.h"
-#include "data/languages.h"
 #include "present/text/game-text.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
@@ -28,28 +25,10 @@ void write(Runtime& runtime, const formats::fnt::Font& font, std::string_view te
       at.y);
 }
 
-// Of a mission that is won or lost by the clock.
-std::optional<i32> seconds_left(Runtime& runtime) {
-  if (!campaign_state(runtime).session_active) return {};
-  const auto& scenario = runtime.match->contest->scenario;
-  const i32 tick = runtime.match->world.game_tick;
-  for (const auto* group : {&scenario.victory, &scenario.defeat}) {
-    for (const auto& condition : *group) {
-      const i32 deadline = condition ? static_cast<i32>(condition->timer_ticks) : 0;
-      if (deadline > tick) return (deadline - tick + ticks_a_second - 1) / ticks_a_second;
-    }
-  }
-  return {};
-}
-
 // Empty while none shows.
 std::string clock_text(Runtime& runtime) {
-  if (!runtime.match) return {};
-  const World& world = runtime.match->world;
-  if (world.game_options & game_option::clock_shown) return ui::hud::format_game_time(world, translate_ui("Game Time"));
-  const auto left = seconds_left(runtime);
-  return left ? std::string{data::languages::interface_text("Time left")} + ": " + ui::hud::format_clock(*left)
-              : std::string{};
+  if (!runtime.match || !(runtime.match->world.game_options & game_option::clock_shown)) return {};
+  return ui::hud::format_game_time(runtime.match->world, translate_ui("Game Time"));
 }
 
 }  // namespace
