@@ -1,10 +1,8 @@
 // The share panel: a list of players, bars for what they get, and with some mods the player's rules of sharing.
 #include <algorithm>
-#include <array>
 
 #include "app/core/runtime/runtime-of.h"
 #include "app/core/runtime/runtime.h"
-#include "app/match/console/chat-line.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/menus/team-gadgets.h"
@@ -171,43 +169,18 @@ bool share_dialog_extras_click(Runtime& runtime, std::string_view gadget) {
   return false;
 }
 
-struct Gift {
-  Runtime& runtime;
-  std::array<i32, 2> given{};  // energy and metal
-  u32 units = 0;
-};
+Runtime& owner(void* user) { return *static_cast<Runtime*>(user); }
 
 template <bool metal>
 void tell_gift(void* user, u8 from, u8 to, f32 amount) {
-  Gift& gift = *static_cast<Gift*>(user);
-  gift.given[metal] = trunc_i32(amount);
-  const hud::TeamPanelHost others = team_host(gift.runtime);
+  const hud::TeamPanelHost others = team_host(owner(user));
   hud::tell(others.send_give, others.user_data, from, to, metal, amount);
 }
 
 void share_map(void* user, u8 from, u8 to) {
-  Runtime& runtime = static_cast<Gift*>(user)->runtime;
-  share_mapped_area(*runtime.match, from, to);
-  const hud::TeamPanelHost others = team_host(runtime);
+  share_mapped_area(*owner(user).match, from, to);
+  const hud::TeamPanelHost others = team_host(owner(user));
   hud::tell(others.share_sight, others.user_data, from, to);
-}
-
-// Both hear of it: a gift shows nowhere else, nor that there was no room for it.
-void announce_gift(const Gift& gift, const TeamPanelSession& session) {
-  const auto& [row, wanted_metal, wanted_energy, with_units, map] = session.choice;
-  if (static_cast<std::size_t>(row) >= session.share.rows.size()) return;
-  const auto [energy, metal] = gift.given;
-  std::string things;
-  const auto add = [&things](bool wanted, auto count, const char* what) {
-    if (wanted) things += (things.empty() ? "" : ", ") + std::to_string(count) + ' ' + what;
-  };
-  add(wanted_metal > 0, metal, "metal");
-  add(wanted_energy > 0, energy, "energy");
-  add(gift.units > 0, gift.units, gift.units == 1 ? "unit" : "units");
-  if (things.empty()) return;
-  const std::string to = std::to_string(session.share.rows[static_cast<std::size_t>(row)].player);
-  const bool fits = metal >= wanted_metal && energy >= wanted_energy;
-  say_in_match(gift.runtime, to + ":" + things + " for you" + (fits ? "" : "; there is no room for more"));
 }
 
 }  // namespace
@@ -241,22 +214,14 @@ void click_share_panel(Runtime& runtime, std::string_view gadget) {
   TeamPanelSession& session = team_session(runtime);
   session.choice.units = team_box_ticked(runtime, "SHARUNIT");
   session.choice.map = team_box_ticked(runtime, "MAPINFO");
-  Gift gift{runtime};
-  const auto give_units = [](void* user, u8, u8 to) {
-    Gift& gift = *static_cast<Gift*>(user);
-    const World& world = gift.runtime.match->world;
-    const u32 room = u32{world.units_per_player} - std::min<u32>(world.players[to].units_owned, world.units_per_player);
-    gift.units = std::min(give_selected_units_to(gift.runtime, to), room);
-  };
-  const hud::ShareHost host{&gift, tell_gift<false>, tell_gift<true>, give_units, share_map};
-  if (share_panel_click(runtime.match->world, session.share, gadget, session.choice, team_panel_events(), host)) {
-    if (gadget == "OK") announce_gift(gift, session);
+  const hud::ShareHost host{&runtime, tell_gift<false>, tell_gift<true>,
+                            [](void* user, u8, u8 to) { give_selected_units_to(owner(user), to); }, share_map};
+  if (share_panel_click(runtime.match->world, session.share, gadget, session.choice, team_panel_events(), host))
     resume_match_pause(runtime);
-  }
 }
 
-u32 give_selected_units_to(Runtime& runtime, u8 player) {
-  if (!runtime.match || player >= player_count) return 0;
+void give_selected_units_to(Runtime& runtime, u8 player) {
+  if (!runtime.match || player >= player_count) return;
   struct Giving {
     sim::match_runtime::Match& match;
     u32 units = 0;
@@ -285,7 +250,6 @@ u32 give_selected_units_to(Runtime& runtime, u8 player) {
   if (gift.deferred != 0)
     notify("Sharing " + std::to_string(gift.deferred) + " structures - transfer will complete in " +
            std::to_string(gift.seconds) + " seconds.");
-  return giving.units;
 }
 
 }  // namespace zq::app

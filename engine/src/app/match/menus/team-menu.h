@@ -25,6 +25,6 @@ void open_removal_question(Runtime&, u8 player);
 
 void open_team_share_panel(Runtime&);  // not when nobody could take a gift
 void click_share_panel(Runtime&, std::string_view gadget);
-u32 give_selected_units_to(Runtime&, u8 player);  // how many
+void give_selected_units_to(Runtime&, u8 player);
 
 }  // namespace zq::app

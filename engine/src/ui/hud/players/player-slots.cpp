@@ -2,12 +2,10 @@
 
 #include <algorithm>
 #include <cstring>
-#include <map>
 #include <string>
 #include <vector>
 
 #include "data/data-layout.h"
-#include "data/languages.h"
 #include "netgame/lobby-records.h"
 #include "sim/match-runtime/legacy-records.h"
 
@@ -36,30 +34,6 @@ std::string_view seat_name(u8 controller, const PlayerSetupInfo* setup) {
   if (controller == controller::human) return "Player";
   if (controller == controller::computer && setup) return data::defs::side_name(setup->side ? 1 : 0);
   return {};
-}
-
-std::string translated(const std::string& name) {
-  const char* translation = data::languages::installed_translation(nullptr, name.c_str());
-  return translation ? translation : name;
-}
-
-// Computers are called by their side. Where others fight for it, too, they get numbers, so that whatever names one
-// tells which it means.
-void number_namesakes(World& world) {
-  std::map<std::string, std::vector<Player*>> computers;
-  std::string on_players_side;
-  for (Player& player : std::span{world.players}.first(player_count)) {
-    if (player.controller == controller::computer) computers[player.name].push_back(&player);
-    if (player.controller == controller::human)
-      on_players_side = translated(std::string{seat_name(controller::computer, setup_of(world, player))});
-  }
-  for (const auto& [name, namesakes] : computers) {
-    if (namesakes.size() == 1 && name != on_players_side) continue;
-    for (std::size_t i = 0; i < namesakes.size(); ++i) {
-      copy_name(namesakes[i]->name, name + " " + std::to_string(i + 1));
-      std::memcpy(namesakes[i]->chat_name, namesakes[i]->name, sizeof namesakes[i]->name);
-    }
-  }
 }
 
 void start_with(Player& player, f32 metal, f32 energy) {
@@ -100,7 +74,7 @@ void init_player_slot(World& world, u8 slot, u8 kind, SessionKind session, u32 m
     }
   }
   if (session != SessionKind::campaign && session != SessionKind::skirmish) return;
-  if (const std::string name{seat_name(kind, setup)}; !name.empty()) copy_name(player.name, translated(name));
+  if (const std::string_view name = seat_name(kind, setup); !name.empty()) copy_name(player.name, name);
   std::memcpy(player.chat_name, player.name, sizeof player.name);
 }
 
@@ -133,7 +107,6 @@ void init_player_slots_from_roster(World& world, std::span<const SkirmishSlot> r
       player.allies[ally] = 1;
     }
   }
-  if (kind == SessionKind::skirmish) number_namesakes(world);
 }
 
 void set_starting_resources(World& world, SessionKind kind, const MissionResources* resources,

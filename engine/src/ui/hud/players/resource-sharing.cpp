@@ -16,12 +16,12 @@ namespace {
 using sim::scenario::watches;
 
 struct Resource {
-  f32 Player::*stored, Player::*storage;
+  f32 Player::*stored;
   ResourceBlock EconomyRecord::*block;
   void (*ShareHost::*moved)(void*, u8, u8, f32);
 };
-constexpr Resource energy{&Player::energy, &Player::energy_storage, &EconomyRecord::energy, &ShareHost::energy_moved},
-    metal{&Player::metal, &Player::metal_storage, &EconomyRecord::metal, &ShareHost::metal_moved};
+constexpr Resource energy{&Player::energy, &EconomyRecord::energy, &ShareHost::energy_moved},
+    metal{&Player::metal, &EconomyRecord::metal, &ShareHost::metal_moved};
 
 ResourceBlock* block_of(World& world, const Player& player, const Resource& resource) {
   const u32 place = player.staging_block - 1;
@@ -31,10 +31,7 @@ ResourceBlock* block_of(World& world, const Player& player, const Resource& reso
 void transfer(World& world, const Resource& resource, u8 from, u8 to, f32 amount, bool take, const ShareHost& host) {
   if (from >= player_count || to >= player_count) return;
   Player &sender = world.players[from], &receiver = world.players[to];
-  // What the receiver has no room for would be lost, so it stays with the giver. Before the first second of a match
-  // nobody's room is known.
-  const f32 storage = receiver.*resource.storage, room = storage > 0 ? storage - receiver.*resource.stored : amount;
-  if (take) amount = std::min({amount, sender.*resource.stored, room});
+  if (take) amount = std::min(amount, sender.*resource.stored);
   if (!(amount > 0)) return;  // less than nothing would be theft
   if (take) {
     sender.*resource.stored -= amount;

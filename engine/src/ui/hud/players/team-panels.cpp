@@ -118,8 +118,7 @@ void update_control_panel(const World& world, const PanelControls& controls) {
   const PlayerSetupInfo* setup = setup_of(world, local(world));
   const u16 options = setup ? setup->options : u16{0};
   Gadget{controls, "WATCHING"}.set_value((options & setup_option::watchers_allowed) != 0);
-  Gadget{controls, "GAMEOPEN"}.set_value(0);  // nobody can join a match that runs
-  Gadget{controls, "GAMEOPEN"}.grey(true);
+  Gadget{controls, "GAMEOPEN"}.set_value(!(options & setup_option::closed));
 }
 
 void keep_allied_victory(World& world, bool wanted, const TeamPanelHost& host) {
