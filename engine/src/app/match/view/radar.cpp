@@ -256,8 +256,7 @@ void run_radar_ticks(Runtime& runtime) {
   const bool refresh = std::exchange(radar.refresh_pending, false) || sight_changed;
   if (refresh) refresh_radar_mapped(runtime, radar);
   for (i32 i = 1; i < ticks; ++i) renderer::radar_step_blink(*runtime.view);
-  const bool paused = match_clock(runtime).paused;  // the player still points and selects
-  if (refresh || ticks > 0 || paused) compose_radar_final(runtime, radar);
+  if (refresh || ticks > 0) compose_radar_final(runtime, radar);
   if (ticks > 0) renderer::radar_step_blink(*runtime.view);
 }
 
