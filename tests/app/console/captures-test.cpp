@@ -55,15 +55,6 @@ TEST_F(MatchMouse, AKeyTakesAPictureEachTime) {
       << "it shows something";
 }
 
-TEST_F(MatchMouse, APicturesFolderIsToldInFull) {
-  const std::string name(70, 'p');
-  frontend_session(*runtime).preferences.image_output_directory = name;
-  capture_screenshot(*runtime);
-  std::string told;
-  for (const std::string& line : match_message_lines(*runtime)) told += line;
-  EXPECT_THAT(told, testing::HasSubstr(name + "/screenshots"));
-}
-
 TEST_F(MatchMouse, EachFilmHasItsFolderAndEndsWhenItCannotBeSaved) {
   world().game_options |= game_option::passphrase_given;
   const auto toggle = [this] { key(SDLK_F10, SDL_SCANCODE_F10, SDL_KMOD_LCTRL); };
@@ -128,8 +119,8 @@ TEST_F(MatchMouse, AModNamesItsScreenshots) {
   rebuild_surface(*runtime);
   frontend_session(*runtime).skirmish.map_name = "Elsewhere";  // where missions and matches between machines are not
   key(SDLK_F9, SDL_SCANCODE_F9, SDL_KMOD_LCTRL);
-  EXPECT_EQ(pictures_in(folder.path()).size(), 1u);
-  release_check_key(*runtime, SDLK_PRINTSCREEN);
+  EXPECT_EQ(pictures_in(folder.path()).size(), 0u) << "they are taken when the key comes up";
+  for (int i = 0; i < 2; ++i) release_check_key(*runtime, SDLK_PRINTSCREEN);
   const auto pictures = pictures_in(folder.path());
   ASSERT_EQ(pictures.size(), 2u);
   EXPECT_EQ(pictures[1].filename().string(), runtime->state.status_text);

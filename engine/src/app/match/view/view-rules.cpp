@@ -21,13 +21,9 @@
 namespace zq::app {
 namespace {
 
-bool is_print_screen(const SDL_KeyboardEvent& key) {
-  return key.key == SDLK_PRINTSCREEN || key.scancode == SDL_SCANCODE_PRINTSCREEN;
-}
-
 bool is_screenshot_key(const SDL_KeyboardEvent& key) {
   const bool f9 = key.key == SDLK_F9 || key.scancode == SDL_SCANCODE_F9;
-  return is_print_screen(key) || (f9 && (key.mod & SDL_KMOD_CTRL));
+  return key.key == SDLK_PRINTSCREEN || key.scancode == SDL_SCANCODE_PRINTSCREEN || (f9 && (key.mod & SDL_KMOD_CTRL));
 }
 
 void run_chat_macro(Runtime& runtime) {
@@ -44,9 +40,7 @@ bool handle_view_rule_key(Runtime& runtime, const SDL_Event& arrived) {
   const kry::controls::EventScope remapped{event, for_battlefield};
   const bool key = event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP;
   if (key && ui_rules(runtime).display_modes.on && is_screenshot_key(event.key)) {
-    // Of Print Screen some systems tell only that it comes up. Of the others Control may come up first.
-    const SDL_EventType takes = is_print_screen(event.key) ? SDL_EVENT_KEY_UP : SDL_EVENT_KEY_DOWN;
-    if (event.type == takes && !event.key.repeat) capture_named_screenshot(runtime);
+    if (event.type == SDL_EVENT_KEY_UP) capture_named_screenshot(runtime);
     return true;
   }
   if ((!key && event.type != SDL_EVENT_MOUSE_WHEEL) || runtime.state.screen != Screen::match || !runtime.match) {

@@ -86,22 +86,18 @@ ViewSettings read_view_settings(const data::mod_profile::UiRules& rules, const O
   return settings;
 }
 
-void write_view_settings(const ViewSettings& settings, const ViewSettings& before,
-                         const std::function<void(std::string_view, u32)>& number,
+void write_view_settings(const ViewSettings& settings, const std::function<void(std::string_view, u32)>& number,
                          const std::function<void(std::string_view, std::string_view)>& text) {
-  const auto write = [&](const char* name, auto value, auto old) {
-    if (value != old) number(name, static_cast<u32>(value));
-  };
-  for (const auto& [name, key] : keys) write(name, settings.*key, before.*key);
-  for (const auto& [name, on] : switches) write(name, settings.*on, before.*on);
+  for (const auto& [name, key] : keys) number(name, settings.*key);
+  for (const auto& [name, on] : switches) number(name, settings.*on);
   for (std::size_t i = 0; i < choices; ++i) {
-    write(patrol_names[i], settings.patrol[i], before.patrol[i]);
-    write(guard_names[i], settings.guard[i], before.guard[i]);
+    number(patrol_names[i], settings.patrol[i]);
+    number(guard_names[i], settings.guard[i]);
   }
-  write(mex_radius, settings.mex_snap_radius, before.mex_snap_radius);
-  write(wreck_radius, settings.wreck_snap_radius, before.wreck_snap_radius);
-  write(background, settings.panel_background, before.panel_background);
-  if (settings.chat_macro != before.chat_macro) text(macro, settings.chat_macro);
+  number(mex_radius, static_cast<u32>(settings.mex_snap_radius));
+  number(wreck_radius, static_cast<u32>(settings.wreck_snap_radius));
+  number(background, settings.panel_background);
+  text(macro, settings.chat_macro);
 }
 
 void apply_builder_options(const ViewSettings& settings, OrdersConPatrolGuardOptions& options) {
@@ -112,24 +108,18 @@ void apply_builder_options(const ViewSettings& settings, OrdersConPatrolGuardOpt
 
 ViewSettings& view_settings(Runtime& runtime) { return runtime.view_settings.make(); }
 
-namespace {
-
-ViewSettings stored_view_settings(Runtime& runtime) {
+void load_view_settings(Runtime& runtime) {
   const auto* profile = mod_profile(runtime);
   const ViewSettingsStore store{[&](std::string_view name) { return read_preference_number(runtime, section, name); },
                                 [&](std::string_view name) { return read_preference_text(runtime, section, name); }};
-  return read_view_settings(
+  view_settings(runtime) = read_view_settings(
       ui_rules(runtime), profile ? profile->match_rules.orders_con_patrol_guard_options : OrdersConPatrolGuardOptions{},
       store);
 }
 
-}  // namespace
-
-void load_view_settings(Runtime& runtime) { view_settings(runtime) = stored_view_settings(runtime); }
-
 void save_view_settings(Runtime& runtime) {
   write_view_settings(
-      view_settings(runtime), stored_view_settings(runtime),
+      view_settings(runtime),
       [&](std::string_view name, u32 value) { write_preference_number(runtime, section, name, value); },
       [&](std::string_view name, std::string_view value) { write_preference_text(runtime, section, name, value); });
   flush_preferences(runtime);

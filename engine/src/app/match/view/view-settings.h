@@ -47,9 +47,7 @@ struct ViewSettingsStore {
 ViewSettings read_view_settings(const data::mod_profile::UiRules& rules,
                                 const data::match_rules::OrdersConPatrolGuardOptions& builders,
                                 const ViewSettingsStore& store);
-// Only what differs from `before`: the rest is up to each mod, whose usual values differ.
-void write_view_settings(const ViewSettings& settings, const ViewSettings& before,
-                         const std::function<void(std::string_view name, u32)>& number,
+void write_view_settings(const ViewSettings& settings, const std::function<void(std::string_view name, u32)>& number,
                          const std::function<void(std::string_view name, std::string_view)>& text);
 
 // What the player chose holds where the mod lets builders have options.

@@ -13,13 +13,10 @@
 #include "app/files/user-folder/player-folder.h"
 #include "app/files/user-folder/user-paths.h"
 #include "app/match/console/match-console.h"
-#include "app/match/hud/match-messages.h"
-#include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
-#include "app/screens/text/game-text.h"
 #include "present/pictures/pcx-files.h"
 #include "present/text/modern-text.h"
 #include "sim/match-runtime/match.h"
@@ -143,21 +140,7 @@ void capture_screenshot(Runtime& runtime) {
   if (!runtime.match) return;
   const bool saved =
       !screenshots_place(runtime).empty() && save_numbered_frame(runtime, screenshots_name(runtime), "SHOT");
-  tell_screenshot(runtime, saved);
-}
-
-// After it was taken, so that it doesn't show the message.
-void tell_screenshot(Runtime& runtime, bool saved) {
-  const std::string text = saved ? "Saved screenshot" : "The screenshot could not be saved";
-  if (runtime.state.screen == Screen::match) {
-    console_post_message(runtime, translate_ui(text));
-    const std::string folder = saved ? typed_game_text(runtime, path_to_utf8(screenshots_place(runtime))) : "";
-    sim::messages::post_notice(*runtime.view, folder.c_str(), message_hooks(runtime));  // on several lines if need be
-  } else if (!saved) {
-    constexpr i32 wrap_width = 320;
-    show_frontend_message(runtime, translate_ui(text), wrap_width);
-  }
-  runtime.state.status_text = text;
+  runtime.state.status_text = saved ? "Saved screenshot" : "screenshot not saved";
 }
 
 void begin_film_capture(Runtime& runtime, const std::string& folder) {

@@ -12,7 +12,6 @@ class Runtime;
 bool save_frame(Runtime&, const std::filesystem::path& file);  // what the screen shows, as a PCX file
 std::filesystem::path screenshots_place(Runtime&);  // is made when it is missing; empty when there can be none
 void capture_screenshot(Runtime&);                  // of a match, to the player's folder
-void tell_screenshot(Runtime&, bool saved);
 
 // The console starts and stops a film; each frame that is drawn may become one of it.
 void begin_film_capture(Runtime&, const std::string& folder);  // with a first frame

@@ -55,8 +55,9 @@ std::string screenshot_file_name(std::string_view prefix, const ScreenshotScene*
 }
 
 void capture_named_screenshot(Runtime& runtime) {
+  runtime.state.status_text = "error writing screenshot";
   const fs::path folder = screenshots_place(runtime);
-  if (folder.empty()) return tell_screenshot(runtime, false);
+  if (folder.empty()) return;
   const std::string prefix = date_prefix();
   const auto scene = shown_scene(runtime);
   std::string name;
@@ -64,9 +65,7 @@ void capture_named_screenshot(Runtime& runtime) {
   i32 number = 0;
   do name = screenshot_file_name(prefix, scene ? &*scene : nullptr, number++);
   while (fs::exists(folder / path_from_utf8(name), unreadable));
-  const bool saved = save_frame(runtime, folder / path_from_utf8(name));
-  tell_screenshot(runtime, saved);
-  if (saved) runtime.state.status_text = name;
+  if (save_frame(runtime, folder / path_from_utf8(name))) runtime.state.status_text = name;
 }
 
 }  // namespace zq::app
