@@ -41,21 +41,6 @@ TEST_F(Log, KeepsAsManyLinesAsItMay) {
   EXPECT_EQ(messages::message_line(view, 30), nullptr);
 }
 
-TEST_F(Log, CountsALongLineOfTheChatAsOne) {
-  view.line_capacity = 2;
-  const std::string full(50, 'x');
-  const auto say = [&](const std::string& text, u8 player) {
-    messages::post_message(view, text.c_str(), messages::chat, 0, player, hooks);
-  };
-  for (const std::string& part : {"a" + full, "b" + full, std::string{"c"}}) say(part, 1);
-  say("d", 2);
-  EXPECT_EQ(shown(view).size(), 4u);
-  say("e", 3);
-  EXPECT_THAT(shown(view), testing::ElementsAre("d", "e"));
-  for (i32 i = 0; i < 70; ++i) say("f" + full, 1);  // more than the ring holds
-  EXPECT_EQ(shown(view).size(), messages::ring_size - 1);
-}
-
 TEST_F(Log, CutsNoCharacterInTwo) {
   const std::string sixty_two(62, 'a');
   const struct {
@@ -131,7 +116,7 @@ TEST_F(Log, TellsWhoseForcesAreGone) {
 
 TEST_F(Log, ShowsOnlyUnitsOfTheMatch) {
   Unit units[3];
-  units[2].x = 700 << 16;
+  for (i32 i = 1; i < 3; ++i) units[i].x = i * 100 << 16, units[i].state_flags = unit_state::in_play;
   world->units = units;
   world->unit_count = 2;
   i32 shown_at = 0;
@@ -142,15 +127,19 @@ TEST_F(Log, ShowsOnlyUnitsOfTheMatch) {
     entry.unit = unit;
     EXPECT_FALSE(messages::track_reported_unit(view, entry, hooks)) << unit;
   }
+  entry.unit = 1;
+  units[1].state_flags = 0;
+  EXPECT_FALSE(messages::track_reported_unit(view, entry, hooks)) << "it has fallen since";
   EXPECT_EQ(shown_at, 0);
   world->unit_count = 3;
+  entry.unit = 2;
   EXPECT_TRUE(messages::track_reported_unit(view, entry, hooks));
-  EXPECT_EQ(shown_at, 700);
+  EXPECT_EQ(shown_at, 200);
 }
 
 TEST_F(Log, ShowsTheLastReportWhenItsWordsAreGone) {
   Unit units[4];
-  for (i32 i = 1; i < 4; ++i) units[i].x = i << 16;
+  for (i32 i = 1; i < 4; ++i) units[i].x = i << 16, units[i].state_flags = unit_state::in_play;
   world->units = units;
   world->unit_count = 4;
   std::vector<i32> places;
@@ -170,6 +159,7 @@ TEST_F(Log, ShowsTheLastReportWhenItsWordsAreGone) {
 TEST_F(Log, WhatIsNewHasNotBeenVisited) {
   Unit units[3];
   units[1].x = 100 << 16, units[2].x = 200 << 16;
+  units[1].state_flags = units[2].state_flags = unit_state::in_play;
   world->units = units;
   world->unit_count = 3;
   i32 shown_at = 0;

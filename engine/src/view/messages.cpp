@@ -20,7 +20,16 @@ constexpr u8 system_line = 10;  // in place of a player
 constexpr std::size_t text_bytes = line_bytes - 1;
 
 u16 after(u16 place) { return place + 1u < ring_size ? static_cast<u16>(place + 1) : u16{0}; }
-u16 before(u16 place) { return static_cast<u16>((place ? place : ring_size) - 1); }
+
+// Where a text has to end so that it fits and no character is cut in two.
+std::size_t fitting_bytes(std::string_view text) {
+  if (text.size() <= text_bytes) return text.size();
+  for (std::size_t place = text_bytes; --place;) {
+    std::string_view rest = text.substr(place);
+    if (base::take_utf8(rest) && text.size() - rest.size() > text_bytes) return place;
+  }
+  return text_bytes;
+}
 
 std::string_view bounded(const char* text, std::size_t most) { return {text, strnlen(text, most)}; }
 
@@ -76,24 +85,6 @@ const char* translate(const Hooks& hooks, const char* text) {
 
 void clear_messages(WorldView& view) { view.message_head = view.message_tail = 0; }
 
-bool goes_on(const MessageEntry& part, const MessageEntry& next) {
-  constexpr i32 apart = 15;  // ticks, where they come from another machine
-  const auto is_chat = [](const MessageEntry& entry) { return (entry.flags & entry_flag::kind_mask) == chat; };
-  return is_chat(part) && is_chat(next) && part.player_byte == next.player_byte && next.tick - part.tick <= apart &&
-         bounded(part.text, line_bytes).size() > line_bytes / 2;  // all but the last are nearly full
-}
-
-u16 newest_texts(const WorldView& view, i32 texts) {
-  u16 first = view.message_head;
-  while (first != view.message_tail) {
-    const u16 older = before(first);
-    const bool whole = first == view.message_head || !goes_on(view.messages[older], view.messages[first]);
-    if (whole && texts-- <= 0) break;
-    first = older;
-  }
-  return first;
-}
-
 bool expire_oldest_message(WorldView& view) {
   if (view.message_tail == view.message_head) return false;
   if (view.messages[view.message_tail].tick + ticks_a_second * view.text_scroll + ticks_a_second >=
@@ -108,8 +99,9 @@ bool expire_oldest_message(WorldView& view) {
 bool track_reported_unit(WorldView& view, MessageEntry& entry, const Hooks& hooks) {
   World& world = view.world;
   if (entry.unit == 0 || entry.unit >= world.unit_count) return false;
+  const Unit& unit = world.units[entry.unit];
+  if (!(unit.state_flags & unit_state::in_play)) return false;  // it has fallen since
   for (MessageEntry& other : view.messages) other.flags &= ~entry_flag::current;
-  const Unit& unit = world.units[entry.unit];  // who has fallen since is shown where that was
   entry.flags |= entry_flag::visited | entry_flag::current;
   if (hooks.center_on) hooks.center_on(hooks.user, unit.x >> 16, unit.z >> 16, true);
   return true;
@@ -136,19 +128,14 @@ void cycle_reported_units(WorldView& view, const Hooks& hooks) {
 
 // --- Writing ---
 
-std::size_t fitting_bytes(std::string_view text) {
-  if (text.size() <= text_bytes) return text.size();
-  for (std::size_t place = text_bytes; --place;) {
-    std::string_view rest = text.substr(place);
-    if (base::take_utf8(rest) && text.size() - rest.size() > text_bytes) return place;
-  }
-  return text_bytes;
-}
-
 void post_message(WorldView& view, const char* text, u8 kind, u16 unit, u8 player_byte, const Hooks& hooks) {
   if (!text || *text == 0 || view.line_capacity == 0) return;
-  // One place always stays free, so that a full log differs from an empty one.
-  if (after(view.message_head) == view.message_tail) view.message_tail = after(view.message_tail);
+  // One place always stays free, so that a full log differs from an empty one. Whatever the setting says, the log holds
+  // at least a line and no more than its ring: else lines would be lost unread.
+  const i32 most = std::clamp<i32>(view.line_capacity, 1, ring_size - 1);
+  i32 lines = (view.message_head + static_cast<i32>(ring_size) - view.message_tail) % static_cast<i32>(ring_size);
+  for (; lines >= most; --lines) view.message_tail = after(view.message_tail);
+
   MessageEntry& entry = view.messages[view.message_head];
   const std::string_view line = bounded(text, line_bytes + 4);
   std::memset(entry.text, 0, sizeof entry.text);
@@ -158,8 +145,6 @@ void post_message(WorldView& view, const char* text, u8 kind, u16 unit, u8 playe
   entry.unit = unit;
   entry.player_byte = player_byte;
   view.message_head = after(view.message_head);
-  // Whatever the setting says, what is new can be read.
-  view.message_tail = newest_texts(view, std::max(view.line_capacity, 1));
   if (player_byte != system_line && hooks.play_sound) hooks.play_sound(hooks.user, "MessageArrived");
   if (hooks.changed) hooks.changed(hooks.user);
 }
@@ -189,11 +174,7 @@ void post_elimination(WorldView& view, const Player& player, const Hooks& hooks)
   const PlayerSetupInfo* const setup = scenario::setup_of(view.world, player);
   const u32 side = setup && setup->side == 0 ? 0 : 1;
   const char* side_name = hooks.side_name ? hooks.side_name(hooks.user, side) : nullptr;
-  // A computer is called by its side, too, but with a number where that has several.
-  const bool computer = player.controller == controller::computer && player.name[0];
-  const std::string name{computer    ? bounded(player.name, sizeof player.name)
-                         : side_name ? side_name
-                                     : translate(hooks, names[side])};
+  const std::string name = side_name ? side_name : translate(hooks, names[side]);
   const u32 choice = hooks.random ? hooks.random(hooks.user) % 3 : 0;
   const char* phrase = hooks.elimination_phrase ? hooks.elimination_phrase(hooks.user, choice) : nullptr;
   const std::string text = name + " " + (phrase ? phrase : translate(hooks, phrases[choice]));

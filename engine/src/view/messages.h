@@ -51,10 +51,6 @@ void set_log_options(WorldView& view, i32 capacity, i32 scroll, i32 style, u32 s
 const char* message_line(const WorldView& view, u32 index);
 const char* translate(const Hooks& hooks, const char* text);
 void clear_messages(WorldView& view);
-// Whether `next` goes on with a line of the chat that was too long for one message.
-bool goes_on(const MessageEntry& part, const MessageEntry& next);
-// Where the newest texts begin, lines of the chat with all their parts.
-u16 newest_texts(const WorldView& view, i32 texts);
 bool expire_oldest_message(WorldView& view);
 
 // They bring the view to the unit that a message reports.
@@ -62,7 +58,6 @@ bool track_reported_unit(WorldView& view, MessageEntry& entry, const Hooks& hook
 bool track_next_reported_unit(WorldView& view, const Hooks& hooks);
 void cycle_reported_units(WorldView& view, const Hooks& hooks);
 
-std::size_t fitting_bytes(std::string_view text);  // where it has to end, with a whole character
 void post_message(WorldView& view, const char* text, u8 kind, u16 unit, u8 player_byte, const Hooks& hooks);
 void post_notice(WorldView& view, const char* text, const Hooks& hooks);
 void post_elimination(WorldView& view, const Player& player, const Hooks& hooks);

@@ -181,8 +181,6 @@ TEST_P(FingersInAMatch, FollowTheCommanderAndGoToWhoReported) {
   choose_from_afar(11, walker);
   kill_unit(run.match(), walker, sim::match_runtime::DeathKind::weapon);
   ASSERT_FALSE(game.lives_on(walker));
-  post_match_message(runtime, "Trooper: Under Attack", 1, walker, 10);  // who reports first often falls first
-  choose_from_afar(11, walker);
 }
 
 TEST_P(FingersInAMatch, TapWhatAUnitReportsToSeeItAndSendNobodyThere) {
@@ -211,67 +209,6 @@ TEST_P(FingersInAMatch, TapWhatAUnitReportsToSeeItAndSendNobodyThere) {
   run.tap(message);
   run.step(16, 3);
   EXPECT_GT(ordered(), before) << "who aims means the ground behind it";
-}
-
-// Large texts leave three quarters of the view to the battle; at the usual size all lines show that were asked for.
-TEST_P(FingersInAMatch, ReadMessagesInTheirOwnTextSize) {
-  const auto area = overlay_area(runtime);
-  auto& settings = runtime.settings.make().settings;
-  settings.modern_fonts = true;
-  i32 smaller_row = 0;
-  for (const i32 size : {100, 150, 280}) {
-    settings.text_size = size;
-    sim::messages::clear_messages(*runtime.view);
-    for (i32 i = 0; i < 12; ++i) {
-      const std::string text = std::to_string(i) + " enemies come from north and west, and bring all that they have";
-      post_match_message(runtime, text, sim::messages::aside, 0, no_player);
-    }
-    i32 rows = 0;
-    for (i32 y = area.y; y < area.y + area.height; ++y) {
-      rows += message_at(runtime, static_cast<f32>(area.x) + 20, static_cast<f32>(y), 0) != nullptr;
-    }
-    const i32 row = message_log_rect(runtime, 1).height;
-    EXPECT_GE(rows, row) << size;
-    if (size > 100 || runtime.layout.placed) {
-      EXPECT_LE(rows, battlefield_size(runtime.layout).height / 4 + 1) << size;
-    } else {
-      EXPECT_EQ(rows / row, runtime.view->line_capacity);
-    }
-    EXPECT_GT(row, smaller_row) << size;
-    if (size == 100) smaller_row = row;
-  }
-}
-
-// Also in a window of this size that is played with the mouse.
-TEST_P(FingersInAMatch, ReadLongLinesOfTheChatFromTheirBeginning) {
-  std::string line;
-  for (i32 word = 10; line.size() < 190; ++word) line += std::to_string(word) + "th ";
-  runtime.settings.make().settings.modern_fonts = true;
-  for (const bool fingers : {true, false}) {
-    touch_state(runtime).touch_forced = fingers;
-    for (const i32 size : {100, 150, 280}) {
-      runtime.settings.get()->settings.text_size = size;
-      apply_output_mode(runtime);
-      ASSERT_EQ(runtime.layout.placed, fingers && run.phone);
-      sim::messages::clear_messages(*runtime.view);
-      say_in_match(runtime, "before");
-      say_in_match(runtime, line);
-      post_match_message(runtime, "Trooper: Under Attack", sim::messages::report, 0, no_player);
-      const auto area = overlay_area(runtime);
-      std::set<std::string> shown;
-      for (i32 y = area.y; y < area.y + area.height; ++y) {
-        if (const auto* entry = message_at(runtime, static_cast<f32>(area.x) + 20, static_cast<f32>(y), 0))
-          shown.insert(entry->text);
-      }
-      std::string all;
-      for (const std::string& part : shown) all += part.substr(part.find(' ') + 1) + ' ';
-      for (i32 word = 10; word < 10 + 38; ++word) {
-        const std::string named = std::to_string(word) + "th ";
-        EXPECT_NE(all.find(named), all.npos) << named << size << (fingers ? " fingers" : " mouse");
-      }
-      EXPECT_NE(all.find("Under Attack"), all.npos);
-    }
-  }
 }
 
 // A unit walks on while the player looks for the right wedge.

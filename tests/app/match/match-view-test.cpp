@@ -35,20 +35,6 @@ TEST_F(MatchMouse, ExplosionsShakeThePictureButNotTheView) {
   EXPECT_EQ(shaken_camera(*runtime), (MapPoint{300, 300}));
 }
 
-TEST_F(MatchMouse, InAPauseTheRadarShowsTheRangesOfWhoIsSelected) {
-  const auto shown = [&] {
-    render_match_surface(*runtime);
-    return runtime->radar.get()->surfaces.composed.storage;
-  };
-  ticks(1);
-  const auto with_ranges = shown();
-  match_clock(*runtime).paused = true;
-  clear_local_selection(*runtime);
-  EXPECT_NE(shown(), with_ranges);
-  select_local_commander(*runtime);
-  EXPECT_EQ(shown(), with_ranges);
-}
-
 TEST_F(MatchMouse, AFollowedUnitStaysInTheMiddleBetweenTheTicks) {
   begin_match_tracking(*runtime, commander);
   issue_ground_move(*runtime->match, commander, {unit().x + 200 * 65536, unit().y, unit().z}, false);
@@ -64,17 +50,6 @@ TEST_F(MatchMouse, AFollowedUnitStaysInTheMiddleBetweenTheTicks) {
   const i32 before = view_at(0), after = view_at(1);
   EXPECT_GT(after, before) << "the unit walks";
   EXPECT_NEAR(view_at(0.5f), (before + after) / 2, 1);
-}
-
-TEST_F(MatchMouse, AFollowedUnitDoesNotTrembleOnItsWayUphill) {
-  Unit& climber = world().units[commander];
-  const MapPoint before = on_canvas(climber);
-  for (int i = 0; i < 20; ++i) {
-    climber.y += 0x9000;
-    climber.z += 0x3000;
-    center_camera_on_unit(*runtime, commander);
-    EXPECT_EQ(on_canvas(climber), before);
-  }
 }
 
 // Zooming out near the map's edge asks for a view from beyond it.

@@ -39,7 +39,7 @@ std::unique_ptr<Log> log_of(i32 capacity, i32 style, std::initializer_list<u8> k
 
 std::string shown(const WorldView& view, const LogRoom& room = {.row_height = 10, .most_rows = 0, .rows_of = {}}) {
   std::string texts;
-  for (const LogLine& line : lay_out_message_log(view, room).lines) texts += line.entry->text;
+  for (const LogLine& line : lay_out_message_log(view, room)) texts += line.entry->text;
   return texts;
 }
 
@@ -56,29 +56,12 @@ void seat(World& world, u8 number, const char* name) {
 
 }  // namespace
 
-TEST(MessageLog, TellsComputersOfOneSideApart) {
-  const SkirmishSlot roster[] = {{.controller = controller::human},
-                                 {.controller = controller::computer, .side = 1},
-                                 {.controller = controller::computer},
-                                 {.controller = controller::computer, .side = 1}};
-  const auto log = log_of(30, 2, {});
-  World* const world = &log->world;
-  for (u32 i = 0; i < std::size(world->setups); ++i) world->players[i].setup_index = i + 1;
-  init_player_slots_from_roster(*world, roster, SessionKind::skirmish, 0);
-  for (const u8 player : {0, 1, 2, 3}) sim::messages::post_kill_lead(log->view, world->players[player], 2, {});
-  sim::messages::post_elimination(log->view, world->players[3], {});
-  const char* lines[] = {"Player has taken the lead with 2 kills", "Core 1 has taken the lead with 2 kills",
-                         "Arm 1 has taken the lead with 2 kills", "Core 2 has taken the lead with 2 kills",
-                         "Core 2 forces have been obliterated"};
-  for (u32 i = 0; i < std::size(lines); ++i) EXPECT_STREQ(log->view.messages[i].text, lines[i]);
-}
-
 TEST(MessageLog, ShowsTheNewestLinesThatItsStyleHas) {
   const struct {
     i32 capacity, style;
     std::initializer_list<u8> kinds;
     const char* texts;
-  } cases[] = {{3, 2, {1, 1, 1, 1, 1, 1}, "def"},
+  } cases[] = {{5, 2, {1, 1, 1, 1, 1, 1, 1, 1}, "efgh"},
                {10, 3, {1, 2, 3, 4, 8}, "ade"},
                {10, 2, {1, 8, 2}, "ac"},
                {10, 1, {2, 2, 1, 2}, "ab"},
@@ -91,50 +74,13 @@ TEST(MessageLog, TheOldestMakeRoomForTheNewest) {
   const auto log = log_of(10, 2, {1, 1, 1});
   const LogRoom two_rows_each{.row_height = 10, .most_rows = 3, .rows_of = [](const char*, i32) { return 2; }};
   EXPECT_EQ(shown(log->view, two_rows_each), "c");
-  EXPECT_EQ(lay_out_message_log(log->view, two_rows_each).lines.front().y, log_top);
+  EXPECT_EQ(lay_out_message_log(log->view, two_rows_each).front().y, log_top);
 
   log->view.messages[2].player_byte = 3;
-  const auto lines = lay_out_message_log(log->view, {.row_height = 10, .most_rows = 0, .rows_of = {}}).lines;
+  const auto lines = lay_out_message_log(log->view, {.row_height = 10, .most_rows = 0, .rows_of = {}});
   EXPECT_EQ(lines[0].x, log_left);
   EXPECT_EQ(lines[2].x, 150) << "beside the mark of who speaks";
   EXPECT_EQ(lines[2].logo_side, 8);
-}
-
-TEST(MessageLog, KeepsAllPartsOfWhatWasSaidLast) {
-  const auto log = log_of(20, 3, {});
-  const auto post = [&](const std::string& text, u8 kind, u8 player, i32 ticks_later) {
-    log->view.world.game_tick += ticks_later;
-    sim::messages::post_message(log->view, text.c_str(), kind, 0, player, {});
-  };
-  const std::string full(50, 'x');
-  const auto texts = [&](i32 most_rows) {
-    std::string all;
-    const auto log_shown = lay_out_message_log(log->view, {.row_height = 10, .most_rows = most_rows, .rows_of = {}});
-    for (const LogLine& line : log_shown.lines) all += line.entry->text[0];
-    return all + (log_shown.crowded ? " crowded" : "");
-  };
-  using namespace sim::messages;
-  post("a", chat, 1, 0);
-  post("b" + full, chat, 1, 90);
-  post("c", chat, 1, 2);
-  post("d" + full, chat, 2, 90);
-  post("e" + full, chat, 2, 0);
-  post("f", chat, 2, 2);
-  EXPECT_EQ(texts(7), "abcdef");
-  EXPECT_EQ(texts(6), "abcdef");
-  EXPECT_EQ(texts(5), "bcdef crowded") << "a report would have no room";
-  EXPECT_EQ(texts(4), "def crowded") << "no line without its beginning";
-  EXPECT_EQ(texts(1), "def crowded");
-  post("g", report, 10, 30);
-  post("h", report, 10, 30);
-  EXPECT_EQ(texts(6), "bcdefh");
-  EXPECT_EQ(texts(4), "defh crowded");
-  log->view.line_capacity = 3;
-  EXPECT_EQ(texts(9), "defgh") << "a long line is one of those that the player has asked for";
-  post("i", chat, 2, 30);
-  post("j", chat, 2, 2);
-  EXPECT_EQ(texts(2), "ij crowded") << "short lines are lines of their own";
-  EXPECT_EQ(texts(1), "j crowded");
 }
 
 TEST(StatusStrip, SlidesUpAndBack) {
@@ -211,9 +157,9 @@ TEST(ResourcePanel, ADoubleClickFollowsAPlayerAndThenTheirCamera) {
   World world;
   for (const u8 player : {0, 1, 2, 3}) seat(world, player, "x");
   world.local_player = 1;
-  EXPECT_EQ(resource_panel_rows(world, true, {}).players, (std::vector<u8>{0, 1, 2, 3})) << "a replay shows everybody";
+  EXPECT_EQ(resource_panel_rows(world, true, {}).players, (std::vector<u8>{1, 2, 3})) << "a watcher sees them all";
   const ResourcePanelRows rows = resource_panel_rows(world, false, {true, true, false, true});
-  ASSERT_EQ(rows.players, (std::vector<u8>{0, 3})) << "oneself needs no row";
+  ASSERT_EQ(rows.players, (std::vector<u8>{1, 3}));
   ResourcePanel panel;
   const auto hit = resource_panel_hit(panel, rows, panel.x + 5, panel.y + 40);
   ASSERT_TRUE(hit);
@@ -242,18 +188,18 @@ TEST(ResourcePanel, ShortensAmountsAndReadsTheWind) {
 
 TEST(SharedCameras, ShowWhereAlliesLook) {
   World world;
-  for (const u8 player : {0, 1, 2}) seat(world, player, "x");
+  for (const u8 player : {0, 1, 2, 3}) seat(world, player, "x");
   world.local_player = 1;
-  world.players[0].allies[1] = 1;
+  world.players[0].allies[1] = world.players[2].allies[1] = 1;
   ReportedCameras reports;
-  for (const std::size_t player : {0, 1, 2}) reports[player] = MapCentre{512, 1'024};
+  for (const std::size_t player : {0, 2, 3}) reports[player] = MapCentre{512, 1'024};
   SharedPlayerViews views;
   take_reported_cameras(world, reports, views);
   const MinimapFrame frame{{1, 1, 64, 126}, 1'024, 2'048, 10, 20};
   const auto own_allies = camera_rectangles(world, views, false, frame);
   ASSERT_EQ(own_allies.size(), 1u);
-  EXPECT_EQ(own_allies[0].player, 0);
+  EXPECT_EQ(own_allies[0].player, 2);
   EXPECT_EQ(own_allies[0].rect.left, 1 + 32 - 5);
   EXPECT_EQ(own_allies[0].rect.top, 1 + 63 - 10);
-  EXPECT_EQ(camera_rectangles(world, views, true, frame).size(), 2u) << "watchers see everyone else";
+  EXPECT_EQ(camera_rectangles(world, views, true, frame).size(), 2u) << "watchers see those who are no allies, too";
 }

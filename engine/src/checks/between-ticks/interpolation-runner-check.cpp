@@ -186,7 +186,7 @@ class SeriesRecorder {
   void measure_ground(f32 alpha, const FixedVec3& even, const FixedVec3* tick_began) {
     Runtime& runtime = runner_.runtime;
     begin_match_tracking(runtime, runner_.number);
-    if (tick_began) center_camera_on(runtime, *tick_began);
+    if (tick_began) center_camera_on(runtime, {tick_began->x, 0, tick_began->z});
     runtime.state.tick_alpha = alpha;
     place_tracking_camera(runtime);
     draw_selected(runner_, alpha, true);

@@ -362,9 +362,7 @@ class MirroredPass {
       const FixedVec3 place = drawn();
       const MapPoint camera = match_camera(runtime_).position;
       const MapSize visible = visible_map_size(runtime_);
-      if (camera.x + visible.width / 2 == whole(place.x) &&
-          camera.y + visible.height / 2 == whole(place.z) - place.y / 131072)
-        continue;
+      if (camera.x + visible.width / 2 == whole(place.x) && camera.y + visible.height / 2 == whole(place.z)) continue;
       fail("the tracking camera is at " + std::to_string(camera.x) + "," + std::to_string(camera.y) +
            ", not centred on the mirrored runner at " + std::to_string(whole(place.x)) + "," +
            std::to_string(whole(place.z)));

@@ -60,8 +60,7 @@ struct TrackingCheck : ViewCheck {
       run_frame();
       const MapPoint view = view_camera(runtime);
       const MapSize visible = visible_map_size(runtime);
-      require(view.x + visible.width / 2 == unit(walker).x >> 16 &&
-                  view.y + visible.height / 2 == (unit(walker).z >> 16) - (unit(walker).y >> 17),
+      require(view.x + visible.width / 2 == unit(walker).x >> 16 && view.y + visible.height / 2 == unit(walker).z >> 16,
               "the followed unit left the middle of the view", when);
     }
     require(ground_distance(position(walker), start) > 0, "the followed unit stood still", when);

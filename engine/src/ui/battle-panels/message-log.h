@@ -26,15 +26,8 @@ struct LogRoom {
   std::function<i32(const char* text, i32 x)> rows_of;  // none: one each
 };
 
-struct MessageLog {
-  std::vector<LogLine> lines;
-  bool crowded = false;  // smaller letters would leave room for more of what players have just said
-};
-
-MessageLog lay_out_message_log(const WorldView& view, const LogRoom& room);
-
-// With which the longest message, broken into rows, fits into a log of this size.
-i32 highest_message_row(i32 width, i32 height);
+// The oldest lines make room for the newest.
+std::vector<LogLine> lay_out_message_log(const WorldView& view, const LogRoom& room);
 
 // The dark box behind a row. That of a row beside a logo takes the logo in.
 HudRect chat_backdrop_rect(bool indented, i32 y, i32 text_width, i32 row_height);

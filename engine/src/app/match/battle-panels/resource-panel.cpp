@@ -104,21 +104,11 @@ i32 wind_generator_output(const World& world) {
   return usual;
 }
 
-// In the picture of column and bars.
-constexpr i32 field_left = 128, field_top = 32, picture_width = 640, bottom_bar = 448;
+// Where the battlefield begins in the picture of column and bars.
+constexpr i32 field_left = 128, field_top = 32;
 
 // Phones have column and bars in pieces, and the battlefield between them.
 bool in_pieces(const ui::display_layout::MatchLayout& layout) { return layout.placed || layout.region_count > 0; }
-
-// Elsewhere nothing of it would show, though it took the clicks.
-void keep_on_battlefield(const ui::display_layout::MatchLayout& layout, ResourcePanel& panel, i32 height) {
-  const MapSize room = battlefield_size(layout);
-  i32 right = field_left + static_cast<i32>(room.width / layout.scale);
-  if (in_pieces(layout)) right = std::min(right, picture_width);
-  const i32 bottom = std::min(field_top + static_cast<i32>(room.height / layout.scale), bottom_bar);
-  panel.x = std::clamp(panel.x, field_left, std::max(field_left, right - ui::hud::resource_panel_width));
-  panel.y = std::clamp(panel.y, field_top, std::max(field_top, bottom - height));
-}
 
 }  // namespace
 
@@ -127,7 +117,7 @@ void draw_resource_panel_overlay(Runtime& runtime) {
   ResourcePanel& panel = runtime.resource_panel.make();
   const ResourcePanelRows rows = rows_of(runtime);
   if (panel.hidden || rows.empty()) return;
-  keep_on_battlefield(runtime.layout, panel, rows.height());
+  if (panel.x < 0) panel.x = ResourcePanel{}.x;
   panel.flash = !panel.flash;
   const World& world = runtime.match->world;
   PanelPainter paint{runtime, panel.x, panel.y, view_settings(runtime).panel_background};
@@ -140,13 +130,6 @@ void draw_resource_panel_overlay(Runtime& runtime) {
     paint.y += ui::hud::resource_panel_row;
   }
   if (rows.camera_row) paint.text(44, 10, translate_ui("My Original Camera"), caption);
-}
-
-std::optional<i32> resource_panel_left(Runtime& runtime) {
-  if (!enabled(runtime)) return {};
-  const ResourcePanel& panel = runtime.resource_panel.make();
-  if (panel.hidden || rows_of(runtime).empty()) return {};
-  return hud_canvas_rect(runtime, {panel.x, panel.y, 1, 1}).x;
 }
 
 namespace {

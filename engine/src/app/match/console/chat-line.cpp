@@ -3,7 +3,6 @@
 #include <SDL3/SDL.h>
 
 #include <algorithm>
-#include <cstring>
 #include <utility>
 
 #include "app/core/runtime/runtime-of.h"
@@ -13,16 +12,13 @@
 #include "app/match/console/match-console.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/hud/talk-panel.h"
-#include "app/match/match-clock.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/setup/seats/seating.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/game-speed.h"
 #include "app/match/view/suspended-input.h"
-#include "app/screens/frontend/frontend-services.h"
 #include "app/screens/text/game-text.h"
 #include "data/match-rules.h"
-#include "netgame/lobby-records.h"
 #include "present/text/game-text.h"
 #include "sim/match-runtime/match.h"
 #include "ui/hud/players/chat.h"
@@ -46,34 +42,17 @@ bool refuse_take_line(Runtime& runtime, const std::string& text) {
   return true;
 }
 
-// What a message has left for words.
-std::size_t room_beside(const Player& from, const char* recipients) {
-  constexpr std::size_t longest = sim::messages::line_bytes - 1, least = 16;
-  const std::size_t head = ui::hud::player_name(from).size() + std::strlen(recipients ? recipients : "") +
-                           std::strlen(recipients ? "<->> " : "<> ");
-  return std::max(longest, head + least) - head;
-}
-
 ui::hud::ChatHost chat_host(Runtime& runtime) {
   return {&runtime,
           [](void* user, const std::string& text, u8 mode) { return run_console_line(runtime_of(user), text, mode); },
           [](void* user, const Player& from, const std::string& text, u8 kind, const char* recipients) {
             Runtime& runtime = runtime_of(user);
             if (refuse_take_line(runtime, text)) return;
-            for (const auto part : netgame::chat_parts(text, room_beside(from, recipients))) {
-              sim::messages::post_chat(*runtime.view, from, std::string{part}.c_str(), kind, recipients,
-                                       message_hooks(runtime));
-            }
+            sim::messages::post_chat(*runtime.view, from, text.c_str(), kind, recipients, message_hooks(runtime));
             runtime.state.status_text = text;
             runtime.state.status_text.in_log = true;
             read_speed_lock_line(runtime, text.c_str());
           }};
-}
-
-// He sees everything, and could tell it.
-void tell_watcher(Runtime& runtime) {
-  if ((current_extension_state(runtime) & (network_match | replaying)) != network_match) return;
-  post_match_message(runtime, translate_ui("Watchers can't chat during the match"), sim::messages::news, 0, no_player);
 }
 
 }  // namespace
@@ -81,8 +60,7 @@ void tell_watcher(Runtime& runtime) {
 bool chat_open(const Runtime& runtime) { return runtime.chat && runtime.chat.get()->open; }
 
 void open_chat_line(Runtime& runtime) {
-  if (!runtime.match) return;
-  if (local_player_watches(runtime)) return tell_watcher(runtime);
+  if (!runtime.match || local_player_watches(runtime)) return;
   runtime.chat.make() = {true, {}, {}, {}};
   runtime.state.status_text = "Message";
   if (risen_chat_line_height(runtime) > 0) close_unit_info(runtime);  // it would lie over the line

@@ -20,8 +20,7 @@
 #include "app/match/view/selection/selected-units.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/settings/profile-layers.h"
-#include "app/screens/text/game-text.h"
-#include "data/definitions/units.h"
+#include "data/definitions/unit-definitions.h"
 #include "data/languages.h"
 #include "data/mission-types.h"
 #include "data/mods/mod-profile.h"
@@ -61,7 +60,7 @@ std::optional<Readout> of_pending_building(Runtime& runtime) {
 std::optional<Readout> of_feature_under_pointer(Runtime& runtime) {
   const World& world = runtime.match->world;
   const f32 x = runtime.state.pointer_x, y = runtime.state.pointer_y;
-  if (!battlefield_contains(runtime, x, y) || shows_unexplored(runtime, x, y)) return {};
+  if (!battlefield_contains(runtime, x, y)) return {};
   const FeatureDef* feature =
       sim::gameplay_input::feature_at_position(world, sim::gameplay_input::pointer_position(*runtime.view));
   return feature ? ui::hud::feature_readout(*feature, shows_everything(*runtime.view), translate_ui) : std::nullopt;
@@ -254,12 +253,17 @@ void draw_one(Runtime& runtime, const ui::hud::UnitPanelSnapshot& shown) {
 
 }  // namespace
 
-std::optional<Readout> build_button_lines(Runtime& runtime, std::string_view button) {
+std::string unit_info_name(Runtime& runtime, u16 unit) {
   const World& world = runtime.match->world;
-  auto lines = ui::hud::build_button_readout(world, button);
-  if (lines && data::defs::unit_def_is_unavailable(*ui::hud::built_by_button(world, button)))
-    lines->description = typed_game_text(runtime, data::languages::interface_text("Not available in this battle"));
-  return lines;
+  const u16 type = unit < world.unit_count ? world.units[unit].type_index : u16{0};
+  if (type == 0) return {};
+  const auto& definition = *unit_definition(*runtime.match, type);
+  if (definition.name.empty()) return definition.unit_name;
+  return definition.side.empty() ? definition.name : definition.side + " " + definition.name;
+}
+
+std::optional<Readout> build_button_lines(Runtime& runtime, std::string_view button) {
+  return ui::hud::build_button_readout(runtime.match->world, button);
 }
 
 // What the pointer means comes first, then what is selected. A finger that was lifted means nothing any more, but for a

@@ -127,7 +127,8 @@ void place_tracking_camera(Runtime& runtime) {
   MatchModels& models = match_models(runtime);
   observe_match_tick(models);
   const Unit& unit = runtime.match->world.units[camera.tracked_unit];
-  center_camera_on(runtime, shown_unit_position(models, unit, tick_fraction(runtime.state.tick_alpha)));
+  const FixedVec3 shown = shown_unit_position(models, unit, tick_fraction(runtime.state.tick_alpha));
+  center_camera_on(runtime, {shown.x, 0, shown.z});
 }
 
 }  // namespace zq::app

@@ -7,6 +7,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/metal/metal-view.h"
 #include "app/drawing/output/frame-painter.h"
+#include "app/match/hud/unit-panel.h"
 #include "app/match/view/camera/camera-range.h"
 #include "app/match/view/camera/world-scaling.h"
 #include "app/match/view/pointer/match-pointer-state.h"
@@ -14,7 +15,6 @@
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/settings/next-game.h"
 #include "base/measures.h"
-#include "data/languages.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
 #include "view/selection.h"
@@ -175,14 +175,14 @@ bool match_unit_present(Runtime& runtime, u16 unit) {
 
 void center_camera_on(Runtime& runtime, const FixedVec3& place) {
   const MapSize visible = visible_map_size(runtime);
-  const MapPoint shown = picture_point(runtime, place);
-  set_camera(runtime, {shown.x - visible.width / 2, shown.y - visible.height / 2});
+  const i32 up = frame_painter(runtime) == FramePainter::metal_view ? 0 : place.y >> 17;  // on the flat battlefield
+  set_camera(runtime, {(place.x >> 16) - visible.width / 2, (place.z >> 16) - up - visible.height / 2});
 }
 
 void center_camera_on_unit(Runtime& runtime, u16 index) {
   if (!match_unit_present(runtime, index)) return;
   const Unit& unit = world_of(runtime)->units[index];
-  center_camera_on(runtime, {unit.x, unit.y, unit.z});
+  center_camera_on(runtime, {unit.x, 0, unit.z});
 }
 
 void bind_view(WorldView& view, MapPoint corner, MapSize visible) {
@@ -319,8 +319,7 @@ void begin_match_tracking(Runtime& runtime, u16 unit) {
   camera.anchor.active = false;
   world->followed_unit = {unit};
   center_camera_on_unit(runtime, unit);
-  const UnitDef* definition = unit < world->unit_count ? definition_of(*world, world->units[unit]) : nullptr;
-  runtime.state.status_text = "Track " + std::string{definition ? data::languages::unit_display_name(*definition) : ""};
+  runtime.state.status_text = "Track " + unit_info_name(runtime, unit);
 }
 
 void follow_match_camera_unit(Runtime& runtime) {
