@@ -61,21 +61,6 @@ TEST(ViewSettings, KeepToTheirBounds) {
   EXPECT_EQ((StoredSettings{{}, {{"ShareText", std::string(600, 'x')}}}.read().chat_macro.size()), 512u);
 }
 
-TEST(ViewSettings, WhatOneModUsesIsNotWrittenOverTheNext) {
-  data::mod_profile::ModProfile wide, narrow;
-  wide.ui.click_snap = {.on = true, .mex_default = 5, .mex_max = 9};
-  narrow.ui.click_snap = {.on = true, .mex_default = 2, .mex_max = 9};
-  StoredSettings stored;
-  const ViewSettings before = stored.read(wide);
-  ViewSettings settings = before;
-  settings.rotate_key_discovered = true;
-  write_view_settings(
-      settings, before, [&](std::string_view name, u32 value) { stored.numbers.emplace(name, value); },
-      [&](std::string_view name, std::string_view value) { stored.texts.emplace(name, value); });
-  EXPECT_TRUE(stored.read(narrow).rotate_key_discovered);
-  EXPECT_EQ(stored.read(narrow).mex_snap_radius, 2);
-}
-
 TEST(ViewSettings, AreReadAsTheyWereWritten) {
   ViewSettings settings;
   settings.rotate_build_key = SDLK_R;
@@ -85,7 +70,7 @@ TEST(ViewSettings, AreReadAsTheyWereWritten) {
   settings.chat_macro = "hello";
   StoredSettings stored;
   write_view_settings(
-      settings, {}, [&](std::string_view name, u32 value) { stored.numbers.emplace(name, value); },
+      settings, [&](std::string_view name, u32 value) { stored.numbers.emplace(name, value); },
       [&](std::string_view name, std::string_view value) { stored.texts.emplace(name, value); });
   data::mod_profile::ModProfile profile;
   profile.ui.click_snap.mex_max = 9;
@@ -161,37 +146,11 @@ TEST(GameSpeedKeys, GoByTheirSignBeforeTheirPlace) {
   EXPECT_EQ(step(SDLK_SLASH, SDL_SCANCODE_SLASH), 0);
 }
 
-TEST_F(MatchMouse, AltHomeGivesBackTheFirstZoomWhereThePlayerLooks) {
-  MatchCamera& camera = match_camera(*runtime);
-  camera.zoom = camera.target_zoom = 2;
-  SDL_KeyboardEvent key{};
-  key.key = SDLK_HOME;
-  key.scancode = SDL_SCANCODE_HOME;
-  key.mod = SDL_KMOD_LALT;
-  const MapPoint before = camera.position;
-  EXPECT_TRUE(handle_match_hotkey(*runtime, key));
-  EXPECT_EQ(camera.target_zoom, 1);
-  EXPECT_EQ(camera.position, before) << "until the zoom eases";
-}
-
-TEST_F(MatchMouse, AFrenchKeyboardsMinusIsNoSix) {
-  SDL_KeyboardEvent key{};
-  key.key = SDLK_MINUS;
-  key.scancode = SDL_SCANCODE_6;
-  const u16 speed = runtime->match->world.game_speed;
-  EXPECT_TRUE(handle_match_hotkey(*runtime, key));
-  EXPECT_EQ(runtime->match->world.game_speed, speed - 1);
-  key.mod = SDL_KMOD_LSHIFT;
-  EXPECT_TRUE(handle_match_hotkey(*runtime, key));
-  EXPECT_EQ(runtime->match->world.game_speed, speed - 1);
-}
-
-TEST_F(MatchMouse, WhoWatchesComputersSetsTheirSpeedButNotThatOfOthers) {
-  match_content(*runtime).local_watches = true;
+TEST_F(MatchMouse, WhoOnlyWatchesKeepsTheSpeed) {
   const u16 speed = world().game_speed;
   key(SDLK_PLUS, SDL_SCANCODE_EQUALS);
   EXPECT_EQ(world().game_speed, speed + 1);
-  runtime->extension.state = [](void*, const Runtime&) { return unsigned{network_match}; };
+  match_content(*runtime).local_watches = true;
   key(SDLK_PLUS, SDL_SCANCODE_EQUALS);
   EXPECT_EQ(world().game_speed, speed + 1);
 }

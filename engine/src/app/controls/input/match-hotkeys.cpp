@@ -14,6 +14,7 @@
 #include "app/match/console/console-keys.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/hud/side-column/build-pages.h"
+#include "app/match/hud/unit-panel.h"
 #include "app/match/megamap/megamap.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/pause-menu.h"
@@ -31,7 +32,6 @@
 #include "app/match/view/whiteboard.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/settings/profile-layers.h"
-#include "data/languages.h"
 #include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
@@ -87,8 +87,6 @@ KeyRoute press_function_key(Runtime& runtime, const Key& key) {
   if (key.is(SDLK_F1, SDL_SCANCODE_F1)) {
     if (key.shift()) {
       runtime.view->pinned_unit = runtime.view->hover_unit;
-    } else if (unit_info_open(runtime)) {
-      press_unit_info_done(runtime);
     } else {
       open_unit_info(runtime);
     }
@@ -131,10 +129,6 @@ KeyRoute press_panel_key(Runtime& runtime, const Key& key) {
     return {"console_hotkey"};
   }
   if (key.is(SDLK_ESCAPE)) {
-    if (!match_menu_shown(runtime) && command_armed(runtime)) {
-      clear_or_cancel_match_command(runtime);
-      return {"escape"};
-    }
     match_menu_shown(runtime) ? resume_match_pause(runtime) : show_match_pause_menu(runtime);
     return {"escape"};
   }
@@ -146,9 +140,7 @@ KeyRoute press_panel_key(Runtime& runtime, const Key& key) {
 // Digits alone open build pages, with Alt they select squads; or the other way round, as the player likes it.
 KeyRoute press_digit(Runtime& runtime, const Key& key) {
   const i32 digit = squad_from_key(key.event);
-  // On a French keyboard the 6 is typed with Shift, and the same key alone is the minus.
-  const bool minus = key.event.key == SDLK_MINUS && !key.shift() && !key.control() && !key.alt();
-  if (digit == 0 || minus) return {};
+  if (digit == 0) return {};
   if (key.control()) {
     assign_squad(runtime, digit);
     return {"assign_squad"};
@@ -224,23 +216,17 @@ void center_on_selection(Runtime& runtime) {
 }
 
 void select_next_unit(Runtime& runtime) {
-  World& world = runtime.match->world;
   sim::selection::cycle_next_unit(*runtime.view, on_screen_lists(runtime), selection_hooks(runtime));
   adopt_selected_units(runtime);
   const u16 next = runtime.view->info_unit;
   if (!match_unit_present(runtime, next)) return;
-  const UnitDef& type = *definition_of(world, world.units[next]);
-  runtime.state.status_text = "Next " + std::string{data::languages::unit_display_name(type)};
+  runtime.state.status_text = "Next " + unit_info_name(runtime, next);
 }
 
 KeyRoute press_alone(Runtime& runtime, const Key& key) {
   if (key.is(SDLK_T, SDL_SCANCODE_T)) {
     cycle_match_tracking(runtime, key.shift());
     return {"tracking"};
-  }
-  if (key.alt() && key.is(SDLK_HOME)) {  // in 3D the view has taken it
-    zoom_about_centre(runtime, 1);
-    return {"reset_zoom"};
   }
   if (key.is(SDLK_SPACE, SDL_SCANCODE_HOME)) {
     center_on_selection(runtime);
@@ -258,9 +244,8 @@ KeyRoute press_alone(Runtime& runtime, const Key& key) {
     if (!game_speed_locked(runtime)) adjust_game_speed(runtime, step);
     return {"game_speed"};
   }
-  // A French keyboard writes the full stop with Shift, and has the colon in its place.
-  const bool back = key.is(SDLK_COMMA), forward = !back && key.is(SDLK_PERIOD, SDL_SCANCODE_PERIOD);
-  if (back || forward) {
+  const bool forward = key.is(SDLK_PERIOD);
+  if (forward || key.is(SDLK_COMMA)) {
     turn_match_panel_page(runtime, forward);
     return {forward ? "build_page_forward" : "build_page_back"};
   }

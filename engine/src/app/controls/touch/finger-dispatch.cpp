@@ -276,8 +276,6 @@ bool fingers_expected(Runtime& runtime) {
   return any;
 }
 
-bool ring_shown(const TouchState* touch) { return touch && (touch->hud.radial_open || touch->hud.build_ring_open); }
-
 void touch_match_started(Runtime& runtime) {
   if (!touch_controls_active(runtime) && !pad_used(runtime)) return;
   TouchState& touch = touch_state(runtime);

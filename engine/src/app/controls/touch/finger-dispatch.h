@@ -13,6 +13,5 @@ void tick_touch(Runtime&);
 void touch_match_started(Runtime&);
 // On a phone or another machine with a touch screen, until its mouse moves, and from the next finger on.
 bool fingers_expected(Runtime&);
-bool ring_shown(const TouchState*);  // of orders or buildings, for fingers or a pad
 
 }  // namespace zq::app

@@ -64,10 +64,7 @@ i32 game_speed_key_step(const SDL_KeyboardEvent& key) {
   return key.scancode == SDL_SCANCODE_EQUALS || key.scancode == SDL_SCANCODE_KP_PLUS;
 }
 
-bool game_speed_locked(Runtime& runtime) {
-  constexpr unsigned watches_others = watching_only | network_match;
-  return (current_extension_state(runtime) & (watches_others | replaying)) == watches_others;
-}
+bool game_speed_locked(Runtime& runtime) { return (current_extension_state(runtime) & watching_only) != 0; }
 
 Range game_speed_range(Runtime& runtime) {
   const Range range = match_range(runtime);
@@ -100,14 +97,6 @@ void take_game_speed(Runtime& runtime, i32 speed) {
   if (!runtime.match) return;
   sim::speed::set_speed(*runtime.view, speed, message_hooks(runtime), game_speed_range(runtime));
   pass_on_speed(runtime);
-}
-
-void tell_unusual_speed(Runtime& runtime) {
-  const i32 speed = runtime.match->world.game_speed;
-  if (speed == normal_speed) return;
-  char text[100];
-  sim::speed::format_message(text, speed, message_hooks(runtime));
-  post_match_message(runtime, text, sim::messages::news, 0, no_player);
 }
 
 void lock_game_speed(Runtime& runtime, i32 low, i32 high) {

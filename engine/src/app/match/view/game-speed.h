@@ -19,7 +19,6 @@ void adjust_game_speed(Runtime&, i32 step);
 void set_game_speed(Runtime&, i32 speed);
 void choose_game_speed(Runtime&, i32 speed);  // without a message, where the player sees the number
 void take_game_speed(Runtime&, i32 speed);    // decided elsewhere, and for this match alone
-void tell_unusual_speed(Runtime&);            // to whom a match begins: it was kept from the last one
 sim::speed::Range game_speed_range(Runtime&);
 
 void lock_game_speed(Runtime&, i32 low, i32 high);  // steps from the normal speed; a speed outside is brought in

@@ -17,7 +17,6 @@
 #include "app/match/megamap/megamap.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/view/camera/match-camera.h"
-#include "app/match/view/game-speed.h"
 #include "app/match/view/key-bindings.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/commander-selection.h"
@@ -70,15 +69,11 @@ void enter_match_view(Runtime& runtime) {
   enter_match_hud(runtime);
   take_return_label(runtime);
   touch_match_started(runtime);
-  // Nobody needs to be told of attacks that they see. A ring hides them, as does the megamap.
-  match_services(runtime).offline.view_test = {&runtime, [](void* user, u16 unit) {
-                                                 Runtime& program = *static_cast<Runtime*>(user);
-                                                 return unit_on_screen(program, unit) &&
-                                                        !ring_shown(program.touch.get()) && !megamap_shown(program);
-                                               }};
-  if (!runtime.match->inputs.resuming) select_local_commander(runtime);  // a saved match has its selection
+  // Nobody needs to be told of attacks that they see.
+  match_services(runtime).offline.view_test = {
+      &runtime, [](void* user, u16 unit) { return unit_on_screen(*static_cast<Runtime*>(user), unit); }};
+  select_local_commander(runtime);
   adopt_selected_units(runtime);
-  tell_unusual_speed(runtime);
   rebuild_surface(runtime);
 }
 
@@ -98,9 +93,7 @@ void teardown_match(Runtime& runtime) {
   end_render_tier_match(runtime);
   release_match_output(runtime);
   runtime.camera.reset();
-  const StrayClicks strays = pointer_state(runtime).strays;  // the second half of a double click may still come
   runtime.pointer.reset();
-  pointer_state(runtime).strays = strays;
   runtime.command.reset();
   runtime.hud_page.reset();
   runtime.hud_presentation.reset();  // the next match may show another side

@@ -236,8 +236,7 @@ void draw_whiteboard(Runtime& runtime, const present::world_renderer::Battlefiel
                               palette_rgb(runtime, marker.colour)});
     const bool edited = state->typing && state->editing && marker.at == state->target;
     draw_battlefield_label(runtime, at.x + beside, at.y - half_marker,
-                           edited ? typed_game_text(runtime, state->text) + "_" : marker.text,
-                           game_colour(marker.colour));
+                           edited ? typed_game_text(runtime, state->text) : marker.text, game_colour(marker.colour));
   }
   if (state->typing && !state->editing) {
     const auto at = on_screen(state->target);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/ascii.h"
 #include "sim/orders/selection/gameplay-input.h"
 #include "view/pointer.h"
 
@@ -26,11 +25,6 @@ const OrderButton* order_button_of(std::string_view gadget) {
 
 const OrderButton* order_button_of(OrderCommand command) {
   return find_button([command](const OrderButton& button) { return button.command == command; });
-}
-
-const OrderButton* order_button_with(char key) {
-  return find_button(
-      [key](const OrderButton& button) { return button.key && base::lower(button.key) == base::lower(key); });
 }
 
 bool given_at_once(const OrderButton& button) {

@@ -18,7 +18,6 @@ using data::mission_types::OrderButton;
 // The first that occurs in a gadget's name; null for other gadgets.
 const OrderButton* order_button_of(std::string_view gadget);
 const OrderButton* order_button_of(sim::gameplay_input::OrderCommand command);
-const OrderButton* order_button_with(char key);  // of those that the game's pages lack
 
 bool given_at_once(const OrderButton& button);  // without a click on the battlefield
 bool order_offered(const OrderPanelState& selected, const OrderButton& button);

@@ -10,7 +10,6 @@
 #include "app/match/menus/pause-menu.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/setup/seats/side-table.h"
-#include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
@@ -22,7 +21,6 @@
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
 #include "data/asset-files.h"
-#include "data/languages.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/queues.h"
@@ -61,63 +59,18 @@ bool has_quick_key(const ui::gui_layout::Gadget& gadget, char key) {
   return button && button->quickkey && base::lower(static_cast<char>(button->quickkey)) == base::lower(key);
 }
 
-// A unit's own state has room for pages 0 to 7. Which of the others is open only the panel knows.
-constexpr u32 remembered_pages = 8;
-
-void select_page(Runtime& runtime, const PanelUnit& shown, u32 page) {
-  shown.unit->state_flags = ui::hud::build_menu_select(shown.unit->state_flags, shown.definition->gui_page_count, page);
-  HudPage& open = hud_page(runtime);
-  open.build_page = static_cast<i32>(page);
-  open.build_page_unit = shown.unit->index;
-}
-
-void turn_many_pages(Runtime& runtime, const PanelUnit& shown, bool forward, bool through_orders) {
-  const u32 last = shown.definition->gui_page_count - 1u, first = through_orders ? 0 : 1;
-  const u32 now = match_panel_page(runtime);
-  const u32 next = forward ? (now < last ? now + 1 : first) : (now > first ? now - 1 : last);
-  select_page(runtime, shown, next);
-  apply_match_hud_for_selection(runtime);
-}
-
-void arm_building(Runtime& runtime, u16 type) {
+void arm_building(Runtime& runtime, u16 type, const std::string& button) {
   CommandState& command = command_state(runtime);
   command.build_type = type;
   command.builder_type = shown_unit(runtime.match.get(), pointer_state(runtime)).unit->type_index;
   command.queues = command.row = false;
   ++command.buildings_chosen;
   arm_command(runtime, OrderCommand::build_site);
-  stop_match_tracking(runtime);  // the player looks for a place
-  const UnitDef* definition = order_panel_table(runtime.match.get()).definition(type);
-  runtime.state.status_text =
-      "Place " + std::string{data::languages::unit_display_name(*definition)} + ": click the map";
+  runtime.state.status_text = "Place " + button + ": click the map";
 }
 
 bool is_state_order(std::string_view action) {
   return action == "ONOFF" || action == "CLOAK" || action == "FIREORD" || action == "MOVEORD";
-}
-
-// What has this key on the side's page of orders, or is on none; empty for nothing.
-std::string order_with_key(Runtime& runtime, char key) {
-  const std::string page =
-      ui::hud::format_general_page_name(match_side_name_prefix(runtime.match.get(), side_table(runtime)));
-  const auto file = data::defs::try_read_or_warn(runtime.assets, gui_panel_path(page));
-  if (!file) return {};
-  const auto layout = ui::gui_layout::parse(file->bytes);
-  if (!layout) return {};
-  for (const auto& gadget : *layout.value) {
-    if (has_quick_key(gadget, key)) return std::string{match_hud_action(gadget.common.name)};
-  }
-  const ui::hud::OrderButton* const button = ui::hud::order_button_with(key);
-  return button ? std::string{button->name} : std::string{};
-}
-
-// Build pages may lack the buttons of orders, whose keys work all the same.
-bool give_order_by_key(Runtime& runtime, char key) {
-  if (!shown_unit(runtime.match.get(), pointer_state(runtime)) || net_input_suspended(runtime)) return false;
-  const std::string order = order_with_key(runtime, key);
-  if (!is_state_order(order)) return arm_match_command(runtime, order, true);
-  toggle_order_button(runtime, order);
-  return true;
 }
 
 // The match is held while the player reads.
@@ -184,11 +137,7 @@ u32 match_panel_page(Runtime& runtime) {
   // Keys turn the pages even of a unit that has none to show.
   if (!shown || shown.definition->gui_page_count < 2) return 0;
   if (!ui::hud::build_menu_shown(shown.unit->state_flags)) return 0;
-  const u32 page = ui::hud::build_menu_page(shown.unit->state_flags);
-  const HudPage& open = hud_page(runtime);
-  const bool open_here = open.build_page > 0 && open.build_page_unit == shown.unit->index;
-  return open_here && static_cast<u32>(open.build_page) % remembered_pages == page ? static_cast<u32>(open.build_page)
-                                                                                   : page;
+  return ui::hud::build_menu_page(shown.unit->state_flags);
 }
 
 void open_match_build_page(Runtime& runtime, i32 page) {
@@ -224,7 +173,6 @@ void show_match_build_page(Runtime& runtime, i32 page) {
   const HudPage& open = hud_page(runtime);
   const i32 current = shown && shown.unit->index == open.build_page_unit ? open.build_page : 0;
   const u8 pages = shown ? std::max<u8>(shown.definition->gui_page_count, 2) : u8{2};
-  if (pages > remembered_pages) return open_match_build_page(runtime, page < pages ? page : 1);
   u32 state =
       static_cast<u32>(std::clamp(current, 0, 7)) << unit_state::build_page_shift | unit_state::build_page_shown;
   if (page == current + 1) {
@@ -240,7 +188,8 @@ void show_match_build_page(Runtime& runtime, i32 page) {
 void show_match_page_by_key(Runtime& runtime, u32 page) {
   const PanelUnit shown = panel_unit(runtime);
   if (!shown || page >= shown.definition->gui_page_count) return;
-  select_page(runtime, shown, page);
+  u32& state = shown.unit->state_flags;
+  state = ui::hud::build_menu_select(state, shown.definition->gui_page_count, page);
   apply_match_hud_for_selection(runtime);
   play_interface_sound(runtime, "nextbuildmenu");
 }
@@ -250,9 +199,6 @@ static void press_match_panel_page(Runtime& runtime, BuildPanelClick click, bool
   if (!shown) return;
   u32& state = shown.unit->state_flags;
   const u8 pages = shown.definition->gui_page_count;
-  if (pages > remembered_pages && (click == BuildPanelClick::previous || click == BuildPanelClick::next)) {
-    return turn_many_pages(runtime, shown, click == BuildPanelClick::next, through_orders);
-  }
   switch (click) {
     case BuildPanelClick::orders:
       state &= ~unit_state::build_page_shown;
@@ -281,9 +227,9 @@ void turn_match_panel_page(Runtime& runtime, bool forward) {
 bool press_match_quick_key(Runtime& runtime, char key) {
   const auto& gadgets = hud_gadgets(runtime);
   const auto button = std::ranges::find_if(gadgets, [key](const auto& gadget) { return has_quick_key(gadget, key); });
-  if (button == gadgets.end() && !give_order_by_key(runtime, key)) return false;
+  if (button == gadgets.end()) return false;
   hud_page(runtime).quick_key = base::lower(key);
-  if (button != gadgets.end()) activate_match_hud(runtime, static_cast<std::size_t>(button - gadgets.begin()), true);
+  activate_match_hud(runtime, static_cast<std::size_t>(button - gadgets.begin()), true);
   return true;
 }
 
@@ -305,7 +251,7 @@ void activate_match_hud(Runtime& runtime, std::size_t gadget, bool left) {
     case BuildPanelClick::build:
       return press_match_panel_page(runtime, press.click, false);
     case BuildPanelClick::place:
-      return arm_building(runtime, press.type);
+      return arm_building(runtime, press.type, name);
     case BuildPanelClick::not_handled:
     case BuildPanelClick::queued:
       return;

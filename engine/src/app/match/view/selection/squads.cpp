@@ -9,7 +9,6 @@
 #include "app/match/match-clock.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/view/camera/match-camera.h"
-#include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/sound/sounds.h"
@@ -42,8 +41,7 @@ void assign_squad(Runtime& runtime, i32 squad) {
   };
   sim::selection::assign_squad(runtime.match->world, squad, hooks);
   play_interface_sound(runtime, "CreateSquad");
-  const bool anybody = !selected_local_ids(runtime).empty();
-  runtime.state.status_text = "Squad " + std::to_string(squad) + (anybody ? " assigned" : " empty");
+  runtime.state.status_text = "Squad " + std::to_string(squad) + " assigned";
 }
 
 void select_squad(Runtime& runtime, i32 squad, bool additive) {
@@ -77,7 +75,6 @@ void select_squad(Runtime& runtime, i32 squad, bool additive) {
 void select_units_matching(Runtime& runtime, const std::function<bool(const Unit&, const UnitDef&)>& wanted) {
   if (!runtime.match) return;
   clear_local_selection(runtime);
-  reset_match_command(runtime);  // it was for others, and would take the clicks that select
   World& world = runtime.match->world;
   u32 count = 0;
   for (u32 i = 1; i < world.unit_count; ++i) {
