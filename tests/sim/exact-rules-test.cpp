@@ -244,21 +244,6 @@ TEST(ExactRules, TargetsAreAskedForTheirSweetSpotInEveryTickOfAReload) {
   EXPECT_EQ(asked() - before, 10);
 }
 
-TEST(ExactRules, GunsAgainstAircraftSayWhatTheyReach) {
-  MatchSetup setup = flat_setup();
-  setup.weapons[0].flags |= weapon_flag_to_air_weapon;
-  MatchFixture match(setup);
-  const u16 tank = match.add(0, type_tank, 200, 200), plane = match.add(1, type_aircraft, 300, 200);
-  EXPECT_NE(attack_refusal(*match, tank, plane), "");
-  match.unit(plane).state_flags ^= unit_state::layer_mask;  // up
-  EXPECT_EQ(attack_refusal(*match, tank, plane), "");
-  EXPECT_NE(attack_refusal(*match, tank, 0), "") << "the ground";
-  kill_unit(*match, plane, DeathKind::reclaimed);
-  match.tick(60);
-  EXPECT_NE(attack_refusal(*match, tank, plane), "") << "a place whose unit is gone";
-  EXPECT_FALSE(match->fault.set) << match->fault.text;
-}
-
 TEST(ExactRules, WhoDoesNotPlaySeesNobody) {
   MatchFixture match;
   const u16 tank = match.add(0, type_tank, 200, 200);

@@ -177,41 +177,6 @@ TEST_P(FingersInAMatch, BuildBesideWhatIsPlannedWithTwoTapsOnThat) {
   EXPECT_EQ(planned("ARMSOLAR"), 1u);
 }
 
-// One beside the other, at every zoom, though no finger is exact to a plot.
-TEST_P(FingersInAMatch, BuildARowWithAHoldForEach) {
-  constexpr i32 in_row = 4;
-  const u16 collector = run.type_of("ARMSOLAR");
-  run.paused() = true;
-  for (const f32 zoom : {0.5f, 1.0f}) {
-    run.reset();
-    run.set_zoom(zoom);
-    run.begin_with(run.commander);
-    tap_build_button("ARMSOLAR");
-    run.tap(Control::queue, "QUEUE");
-    const f32 plot = 16 * match_camera(runtime).zoom, width = 5 * plot;
-    const auto free_row = [&](FramePoint from) {
-      for (i32 i = 0; i < in_row; ++i) {
-        const FramePoint at = from + FramePoint{width * static_cast<f32>(i), 0};
-        const auto site = run.clear_ground(at, false) ? run.site_at(at) : std::nullopt;
-        if (!site || !site->buildable) return false;
-      }
-      return true;
-    };
-    const Rect room = run.frame().overlay;
-    std::optional<FramePoint> first;
-    for (i32 y = room.y; y < touch_hud::bottom(room) && !first; y += 8) {
-      for (i32 x = room.x; x < touch_hud::right(room) && !first; x += 8) {
-        if (const FramePoint at = frame_point({x, y}); free_row(at)) first = at;
-      }
-    }
-    ASSERT_TRUE(first) << zoom;
-    for (i32 i = 0; i < in_row; ++i) run.hold_release(*first + FramePoint{(width - plot / 2) * static_cast<f32>(i), 0});
-    const auto row = run.builds_of(run.commander, collector);
-    ASSERT_EQ(row.size(), static_cast<std::size_t>(in_row)) << zoom;
-    for (i32 i = 1; i < in_row; ++i) EXPECT_EQ((row[i].point.x - row[i - 1].point.x) >> 20, 5) << zoom;
-  }
-}
-
 TEST_P(FingersInAMatch, KeepTheirBuilderWhenTheySlipAfterAHoldThatHasBuilt) {
   run.begin_with(run.commander);
   tap_build_button("ARMSOLAR");
@@ -416,18 +381,6 @@ TEST_P(FingersInAMatch, MayRestOnAPictureThatIsNotAvailableWhenTheMatchEnds) {
   load(runtime, Screen::main_menu);
   run.step(100, 5);
   EXPECT_EQ(runtime.state.screen, Screen::main_menu);
-}
-
-TEST_P(FingersInAMatch, LearnWhatABuildButtonBuilds) {
-  run.begin_with(run.commander);
-  if (run.phone) run.open_drawer();
-  UnitDef& type = run.match().world.unit_defs[run.type_of("ARMSOLAR")];
-  for (const char* told : {"Makes energy", "Not available in this battle"}) {
-    run.hold_release(run.gadget_point(run.gadget_named("ARMSOLAR").value()));
-    EXPECT_THAT(run.hud().tip.text, testing::HasSubstr(told));
-    EXPECT_EQ(run.armed(), OrderCommand::click);
-    type.unit_flags &= ~unit_flag_available;
-  }
 }
 
 TEST_P(FingersInAMatch, TakeOneOffTheQueueOfAWorksWithEachHold) {

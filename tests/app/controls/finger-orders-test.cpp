@@ -145,17 +145,6 @@ TEST_P(FingersInAMatch, SeeSomethingWhereverTheyTapTheMinimap) {
   }
 }
 
-TEST_P(FingersInAMatch, LeaveAMarkWhereAnOrderWasHeard) {
-  run.paused() = true;
-  run.begin_with(run.troopers[0]);
-  const FramePoint there = run.ground_beside(run.troopers[0], 0, -96);
-  const auto before = run.picture();
-  run.tap(there);
-  const Rect around{rounded(there).x - 8, rounded(there).y - 8, 16, 16};
-  const auto now = run.picture();
-  EXPECT_GT(compare(now, before, {around.x, around.y, around.width, around.height}, {}).mean, 1);
-}
-
 TEST_P(FingersInAMatch, FollowTheCommanderAndGoToWhoReported) {
   const World& world = run.match().world;
   const auto seen = [&](u16 unit) {
@@ -328,24 +317,6 @@ TEST_P(FingersInAMatch, PressTheButtonsThatLieOverTheResourcePanel) {
   render_match_surface(runtime);
   run.tap(button);
   EXPECT_TRUE(run.armed_building(run.type_of("ARMSOLAR")));
-}
-
-TEST_P(FingersInAMatch, PutAwayWithQueueWhatTheyHaveQueuedWithIt) {
-  run.paused() = true;
-  run.begin_with(run.troopers[0]);
-  run.tap(Control::queue, "QUEUE");
-  ASSERT_TRUE(arm_match_command(runtime, "PATROL", false));
-  run.tap(Control::queue, "QUEUE");
-  EXPECT_FALSE(run.nothing_armed()) << "it has yet to be given";
-  run.tap(Control::queue, "QUEUE");
-  for (const f32 up : {-64.0f, -96.0f}) run.tap(run.ground_beside(run.troopers[0], 0, up));
-  EXPECT_FALSE(run.nothing_armed());
-  const std::string queued = queue_text(run.queue_of(run.troopers[0]));
-  run.tap(Control::queue, "QUEUE");
-  EXPECT_TRUE(run.nothing_armed());
-  run.tap(run.unit_point(run.commander));
-  EXPECT_TRUE(run.selected(run.commander));
-  EXPECT_EQ(queue_text(run.queue_of(run.troopers[0])), queued);
 }
 
 TEST_P(FingersInAMatch, ThatNobodySawLiftedAreForgottenWithTheFocus) {

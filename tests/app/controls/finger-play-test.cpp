@@ -381,16 +381,6 @@ TEST_P(FingersInAMatch, PressNothingInAMenuThatOpensUnderThem) {
   EXPECT_EQ(runtime.menus.get()->level, MatchMenuLevel::pause);
 }
 
-TEST_P(FingersInAMatch, PressNothingBelowAMenuThatTheyCloseWithADoubleTap) {
-  if (run.phone) return;  // there it doesn't stand in the column
-  run.begin_with(run.troopers[0]);
-  show_match_pause_menu(runtime);
-  run.step();
-  run.double_tap(dialog_button(runtime, "OK") - FramePoint{20, 0});  // over MOVE
-  EXPECT_FALSE(match_menu_shown(runtime));
-  EXPECT_FALSE(command_armed(runtime));
-}
-
 TEST_P(FingersInAMatch, MissTheMenuBelowTheSettings) {
   request_engine_settings(runtime);
   run.step(16, 3);

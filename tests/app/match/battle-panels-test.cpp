@@ -1,6 +1,5 @@
 // Panels over the battlefield of a match of the fixture game.
 #include "../match-mouse.h"
-#include "app/core/services/offline-services.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/match-scene.h"
@@ -58,42 +57,6 @@ struct BattlePanels : MatchMouse {
 };
 
 }  // namespace
-
-TEST_F(BattlePanels, ManyBuildersThatStopAtOncePushNoChatAway) {
-  post_match_message(*runtime, "<Ada> attack at dawn", 4, 0, 0);
-  const std::size_t before = match_message_lines(*runtime).size();
-  for (int builder = 0; builder < 6; ++builder) post_unit_report(*runtime, commander, "Construction stopped");
-  EXPECT_EQ(match_message_lines(*runtime).size(), before + 1);
-}
-
-TEST_F(BattlePanels, AReportThatIsRepeatedLeadsToWhoMadeItLast) {
-  const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "ARMPW");
-  const auto attacked = [&](i32 x) {
-    const FixedVec3 place{x * 65536, 0, unit().z};
-    const u16 index = runtime->match->create({.player = 0, .type = type, .place = place, .finished = 1})->index;
-    post_unit_report(*runtime, index, "Under Attack");
-    return index;
-  };
-  post_unit_report(*runtime, commander, "Under Attack");
-  const u16 fallen = attacked(400);
-  for (i32 seen = 0; seen < 2; ++seen) key(SDLK_F3, SDL_SCANCODE_F3);
-  kill_unit(*runtime->match, fallen, sim::match_runtime::DeathKind::weapon);
-  ticks(60);
-  const u16 next = attacked(900);
-  ASSERT_EQ(match_message_lines(*runtime).size(), 2u);
-  key(SDLK_F3, SDL_SCANCODE_F3);
-  const MapPoint shown = view_camera(*runtime);
-  center_camera_on_unit(*runtime, next);
-  EXPECT_EQ(view_camera(*runtime), shown);
-}
-
-TEST_F(BattlePanels, ALongMessageEndsWithAWholeLetter) {
-  const std::string fits(62, 'a');
-  for (const char* again : {"", "again"}) {
-    post_match_message(*runtime, fits + "\u00e9 and so on", sim::messages::notice, 0, no_player);
-    EXPECT_EQ(match_message_lines(*runtime), std::vector{fits}) << again;
-  }
-}
 
 TEST_F(BattlePanels, MessagesStandInTheUpperLeftCorner) {
   const std::vector<u8> before = battlefield();
@@ -264,11 +227,8 @@ TEST_F(ModdedPanels, ThePointerMeansWhatTheMegamapShowsThere) {
   play();
   free_the_wheel();
   const MapPoint hidden = on_canvas(unit());
-  const auto& attacks = match_services(*runtime).offline.view_test;
-  EXPECT_TRUE(attacks.in_view(attacks.user, commander));
   set_megamap_open(*runtime, true);
   battlefield();
-  EXPECT_FALSE(attacks.in_view(attacks.user, commander)) << "the player is told of attacks on what it hides";
   const auto point_at = [&](MapPoint at) {
     send(SDL_EVENT_MOUSE_MOTION, at, 0, 0);
     battlefield();
@@ -307,20 +267,6 @@ TEST_F(ModdedPanels, TheResourcePanelHasTheChosenBackground) {
   EXPECT_GT(behind_rows, behind_text);
 }
 
-TEST_F(ModdedPanels, LongLinesAreBrokenBesideTheResourcePanel) {
-  profile.ui.resource_panel.on = true;
-  play();
-  runtime->shared_cameras.make().shown[1] = true;
-  const auto& panel = runtime->resource_panel.make();
-  const i32 left = panel.x - 128, top = panel.y - 32;
-  const std::vector<u8> before = battlefield();
-  post_match_message(*runtime, "Take the northern ridge with all that can walk as soon as the mills there are seen", 4,
-                     0, 0);
-  const std::vector<u8> after = battlefield();
-  EXPECT_GT(changed(before, after, {10, top, left - 1, top + 60}), 500);
-  EXPECT_EQ(changed(before, after, {left, top, left + ui::hud::resource_panel_width - 1, top + 60}), 0);
-}
-
 TEST_F(ModdedPanels, TheResourcePanelCanBeMoved) {
   profile.ui.resource_panel.on = true;
   play();
@@ -335,22 +281,6 @@ TEST_F(ModdedPanels, TheResourcePanelCanBeMoved) {
   key(SDLK_F4, SDL_SCANCODE_F4);
   EXPECT_TRUE(panel.hidden);
   EXPECT_GT(changed(with, battlefield(), {panel.x - 128, panel.y - 32, panel.x + 60, panel.y}), 500);
-}
-
-TEST_F(ModdedPanels, TheResourcePanelStaysOnTheBattlefield) {
-  profile.ui.resource_panel.on = true;
-  play();
-  runtime->shared_cameras.make().shown[1] = true;
-  const auto& panel = runtime->resource_panel.make();
-  const auto pull = [&](i32 x, i32 y) {
-    battlefield();
-    const MapPoint grip{panel.x + 200, panel.y + 10};
-    drag(grip, {grip.x + x, grip.y + y}, SDL_BUTTON_LEFT);
-    battlefield();
-    return MapPoint{panel.x, panel.y};
-  };
-  EXPECT_EQ(pull(-400, -100), (MapPoint{128, 32})) << "the column's buttons would be dead below it";
-  EXPECT_EQ(pull(600, 500), (MapPoint{640 - ui::hud::resource_panel_width, 448 - ui::hud::resource_panel_row}));
 }
 
 TEST_F(ModdedPanels, AHiddenResourcePanelIsNotDragged) {

@@ -162,10 +162,6 @@ TEST_F(BuildTool, StaysArmedWhileShiftIsHeld) {
   EXPECT_TRUE(placing_building(*runtime));
   click(on_canvas(unit(), -90, 60), SDL_BUTTON_LEFT);
   EXPECT_EQ(builds_queued(), 1u) << "the same again takes it back";
-
-  SDL_SetModState(SDL_KMOD_NONE);
-  idle_tick(*runtime);
-  EXPECT_FALSE(placing_building(*runtime)) << "the next click would throw the others away";
 }
 
 TEST_F(BuildTool, QueuesTheLastOfARowThoughShiftComesUpBeforeTheButton) {
@@ -180,36 +176,6 @@ TEST_F(BuildTool, QueuesTheLastOfARowThoughShiftComesUpBeforeTheButton) {
   idle_tick(*runtime);
   send(SDL_EVENT_MOUSE_BUTTON_UP, last, SDL_BUTTON_LEFT, 1);
   EXPECT_EQ(builds_queued(), 2u);
-  idle_tick(*runtime);
-  EXPECT_FALSE(placing_building(*runtime));
-}
-
-TEST_F(BuildTool, RefusesAPlaceThatIsPlannedForAnother) {
-  click(on_canvas(unit()), SDL_BUTTON_LEFT);
-  ASSERT_NE(arm_building(), 0);
-  const i32 width = pending_build_footprint(*runtime).width * 16;
-  ASSERT_GT(width, 32);
-  SDL_SetModState(SDL_KMOD_LSHIFT);
-  click(on_canvas(unit(), 90, 60), SDL_BUTTON_LEFT);
-  const auto shown = [&](i32 x) {
-    const MapPoint at = on_canvas(unit(), x, 60);
-    return *build_site_shown(*runtime, static_cast<f32>(at.x), static_cast<f32>(at.y));
-  };
-  const PendingBuildSite half_over = shown(90 + 32);
-  EXPECT_FALSE(half_over.buildable);
-  EXPECT_EQ(told_obstacle(*runtime, half_over), "You ordered a building here");
-  click(on_canvas(unit(), 90 + 32, 60), SDL_BUTTON_LEFT);
-  EXPECT_EQ(builds_queued(), 1u);
-  EXPECT_TRUE(shown(90).buildable);
-  EXPECT_EQ(shown(90).planned, PlannedThere::the_same) << "which a click takes back";
-  const u16 planned = command_state(*runtime).build_type;
-  ASSERT_NE(arm_building(false, planned), 0);
-  EXPECT_FALSE(shown(90).buildable) << "another one does not";
-  command_state(*runtime).build_type = planned;
-  EXPECT_TRUE(shown(90 + width).buildable) << "beside it";
-
-  view().key_state = 0;
-  EXPECT_TRUE(shown(90 + 32).buildable) << "the new order takes the place of the old one";
 }
 
 TEST_F(BuildTool, BuildsOverOwnUnitsWhereTheRulesAllowIt) {
@@ -228,7 +194,6 @@ TEST_F(BuildTool, BuildsOverOwnUnitsWhereTheRulesAllowIt) {
   auto& rules = runtime->match->inputs.rules;
   const auto of_the_small_game = std::exchange(rules, nullptr);
   EXPECT_FALSE(site().buildable);
-  EXPECT_EQ(told_obstacle(*runtime, site()), "Your units stand here");
 
   rules = of_the_small_game;
   const PendingBuildSite wanted = site();
@@ -269,45 +234,22 @@ TEST_F(BuildTool, LaysLinesWhileAKeyIsHeld) {
   EXPECT_FALSE(command_state(*runtime).tool.line_active);
 }
 
-TEST_F(BuildTool, LaysALineThoughItsKeyComesUpBeforeTheButton) {
+TEST_F(BuildTool, DragsAUnitAsideWhileAltIsHeld) {
   data::mod_profile::ModProfile profile;
   profile.ui.build_tools.on = true;
   use_profile(profile);
-  view_settings(*runtime).autoclick_key = SDLK_X;
-  click(on_canvas(unit()), SDL_BUTTON_LEFT);
-  ASSERT_NE(arm_building(), 0);
-  bool& held = const_cast<bool*>(SDL_GetKeyboardState(nullptr))[SDL_SCANCODE_X];
-  held = true;
-  click(on_canvas(unit(), -100, 40), SDL_BUTTON_LEFT);
-  const MapPoint end = on_canvas(unit(), -100 + 3 * pending_build_footprint(*runtime).width * 16, 40);
-  send(SDL_EVENT_MOUSE_MOTION, end, 0, 0);
-  send(SDL_EVENT_MOUSE_BUTTON_DOWN, end, SDL_BUTTON_LEFT, 1);
-  held = false;
-  SDL_Event key = check_key_event(*runtime, SDLK_X, false);
-  SDL_PushEvent(&key);
-  SDL_Event button = made_mouse_event(SDL_EVENT_MOUSE_BUTTON_UP, 0, {static_cast<f32>(end.x), static_cast<f32>(end.y)},
-                                      SDL_BUTTON_LEFT, 1);
-  SDL_PushEvent(&button);
-  bool running = true;
-  dispatch_events(*runtime, running);
-  EXPECT_EQ(builds_queued(), 4u);
-  EXPECT_FALSE(command_state(*runtime).tool.line_active);
-}
-
-TEST_F(BuildTool, DragsAUnitAsideThoughAltComesUpFirst) {
-  data::mod_profile::ModProfile profile;
-  profile.ui.build_tools.on = true;
-  use_profile(profile);
-  SDL_SetModState(SDL_KMOD_LALT);
-  const MapPoint from = on_canvas(unit()), to = on_canvas(unit(), 90, 60);
-  send(SDL_EVENT_MOUSE_MOTION, from, 0, 0);
-  send(SDL_EVENT_MOUSE_BUTTON_DOWN, from, SDL_BUTTON_LEFT, 1);
-  send(SDL_EVENT_MOUSE_MOTION, to, 0, 0);
-  SDL_SetModState(SDL_KMOD_NONE);
-  send(SDL_EVENT_MOUSE_BUTTON_UP, to, SDL_BUTTON_LEFT, 1);
-  const i32 x = unit().x;
-  ticks(60);
-  EXPECT_GT(unit().x, x);
+  for (const bool held : {false, true}) {
+    SDL_SetModState(SDL_KMOD_LALT);
+    const MapPoint from = on_canvas(unit()), to = on_canvas(unit(), 90, 60);
+    send(SDL_EVENT_MOUSE_MOTION, from, 0, 0);
+    send(SDL_EVENT_MOUSE_BUTTON_DOWN, from, SDL_BUTTON_LEFT, 1);
+    send(SDL_EVENT_MOUSE_MOTION, to, 0, 0);
+    if (!held) SDL_SetModState(SDL_KMOD_NONE);
+    send(SDL_EVENT_MOUSE_BUTTON_UP, to, SDL_BUTTON_LEFT, 1);
+    const i32 x = unit().x;
+    ticks(60);
+    EXPECT_EQ(unit().x > x, held);
+  }
 }
 
 TEST_F(BuildTool, TakesARingBackWithTheSameClick) {
@@ -362,32 +304,6 @@ TEST_F(BuildTool, HearsTheKeysThatThePlayerBoundAndNoneWhileHeWrites) {
   EXPECT_TRUE(widens(SDLK_J, SDL_SCANCODE_J));
   EXPECT_FALSE(widens(SDLK_PAGEUP, SDL_SCANCODE_PAGEUP));
   EXPECT_TRUE(set_profile(defaults(), error)) << error;
-}
-
-TEST_F(BuildTool, SaysWholeWhatStandsInTheWayAtTheEdges) {
-  click(on_canvas(unit()), SDL_BUTTON_LEFT);
-  ASSERT_NE(arm_building(), 0);
-  for (auto& plot : runtime->match->land->spatial_world.plots) plot.blocking = 1;  // trees everywhere
-  const MapPoint corner = battlefield_corner(runtime->layout), camera = view_camera(*runtime);
-  constexpr i32 width = 400, height = 300;
-  auto& picture = match_pictures(*runtime).battlefield;
-  const auto ink_at = [&](i32 x, i32 y) {
-    picture = {width, height, std::vector<u8>(std::size_t{width} * height * 3)};
-    runtime->state.pointer_x = static_cast<f32>(corner.x + x);
-    runtime->state.pointer_y = static_cast<f32>(corner.y + y);
-    draw_build_outlines(*runtime, picture, {.map_x = camera.x, .map_y = camera.y, .scale = 1});
-    const Rgb ink = hud_rgb(*runtime, hud_colour::middling);
-    i32 count = 0;
-    for (std::size_t i = 0; i < picture.pixels.size(); i += 3) {
-      count += picture.pixels[i] == ink.red && picture.pixels[i + 1] == ink.green && picture.pixels[i + 2] == ink.blue;
-    }
-    return count;
-  };
-  const i32 whole = ink_at(width / 2, height / 2);
-  EXPECT_GT(whole, 0);
-  EXPECT_EQ(ink_at(width - 5, height / 2), whole) << "right";
-  EXPECT_EQ(ink_at(5, height / 2), whole) << "left";
-  EXPECT_EQ(ink_at(width / 2, height - 5), whole) << "below";
 }
 
 TEST_F(BuildTool, FindsTheMetalNearThePointer) {

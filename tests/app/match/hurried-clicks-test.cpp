@@ -120,20 +120,6 @@ TEST_F(HurriedClicks, QueueThoughShiftComesUpEarlyOrGoesDownLate) {
   }
 }
 
-TEST_F(HurriedClicks, CountAsAtTheirPressAlsoAfterASlowFrame) {
-  select_commander();
-  const MapPoint ground = on_canvas(unit(), 90, 60);
-  frontend_view(*runtime).held_clock = 1000;
-  press(ground, left);
-  take_all();
-  frontend_view(*runtime).held_clock = 1000 + longest_click;
-  tap(SDLK_A);
-  let_go(ground, left);
-  take_all();
-  EXPECT_EQ(order_of(commander), data::mission_types::move_ground);
-  EXPECT_EQ(armed_command(*runtime), OrderCommand::attack);
-}
-
 TEST_F(HurriedClicks, SelectWhomTheNextKeyIsFor) {
   select_commander();
   const MapPoint at = on_canvas(world().units[trooper]);
@@ -172,42 +158,20 @@ TEST_F(HurriedClicks, AreOverWhenTheOtherButtonGoesDown) {
 }
 
 TEST_F(HurriedClicks, AreTakenBackWithTheirCommand) {
-  for (const bool by_key : {true, false}) {
-    select_commander();
-    click(on_canvas(unit(), -90, 60), left);
-    ASSERT_TRUE(arm_match_command(*runtime, "PATROL", false));
-    const MapPoint ground = on_canvas(unit(), 90, 60);
-    press(ground, left);
-    if (by_key) {
-      tap(SDLK_ESCAPE);
-    } else {
-      press(ground, right);
-      let_go(ground, right);
-    }
-    let_go(ground, left);
-    take_all();
-    EXPECT_FALSE(command_armed(*runtime)) << by_key;
-    std::vector<sim::match_runtime::OrderRecordView> orders(8);
-    ASSERT_EQ(queue_records(*runtime->match, commander, false, orders), 1u) << by_key;
-    EXPECT_EQ(orders[0].kind, data::mission_types::move_ground) << by_key;
-    EXPECT_LT(orders[0].point.x, unit().x) << by_key << ": still the first order";
-  }
-}
-
-TEST_F(HurriedClicks, AndBandsAreTakenBackWithTheirCommandByEscape) {
-  for (const char* command : {"ATTACK", "REPAIR", "RECLAIM"}) {
-    select_commander();
-    ASSERT_TRUE(arm_match_command(*runtime, command, false));
-    const MapPoint at = on_canvas(world().units[trooper]), end{at.x + 40, at.y + 40};
-    press({at.x - 40, at.y - 40}, left);
-    put(SDL_EVENT_MOUSE_MOTION, end);
-    tap(SDLK_ESCAPE);
-    let_go(end, left);
-    take_all();
-    EXPECT_FALSE(command_armed(*runtime)) << command;
-    EXPECT_EQ(selected_local_ids(*runtime), std::vector<u16>{commander}) << command;
-    EXPECT_EQ(order_of(commander), 0) << command;
-  }
+  select_commander();
+  click(on_canvas(unit(), -90, 60), left);
+  ASSERT_TRUE(arm_match_command(*runtime, "PATROL", false));
+  const MapPoint ground = on_canvas(unit(), 90, 60);
+  press(ground, left);
+  press(ground, right);
+  let_go(ground, right);
+  let_go(ground, left);
+  take_all();
+  EXPECT_FALSE(command_armed(*runtime));
+  std::vector<sim::match_runtime::OrderRecordView> orders(8);
+  ASSERT_EQ(queue_records(*runtime->match, commander, false, orders), 1u);
+  EXPECT_EQ(orders[0].kind, data::mission_types::move_ground);
+  EXPECT_LT(orders[0].point.x, unit().x) << "still the first order";
 }
 
 TEST_F(HurriedClicks, LeaveBandsAsTheyAre) {

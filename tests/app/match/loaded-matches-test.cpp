@@ -255,26 +255,6 @@ TEST_F(LoadedMatches, ShowThePlaceThatWasSeen) {
   }
 }
 
-TEST_F(LoadedMatches, HaveSelectedWhatWasSelected) {
-  start_mission(7);
-  std::vector<u16> own;
-  for (const Unit& unit : match().state.units) {
-    if (unit.type_index && unit.player_id == 0) own.push_back(unit.index);
-  }
-  ASSERT_GE(own.size(), 3u);
-  for (const std::vector<u16>& selected : {std::vector<u16>{}, {own.back()}, {own[1], own[2]}, own}) {
-    SCOPED_TRACE(testing::PrintToString(selected));
-    clear_local_selection(*runtime);
-    for (const u16 unit : selected) match().world.units[unit].state_flags |= unit_state::selected;
-    adopt_selected_units(*runtime);
-    const std::string page = hud_page(*runtime).file;
-    save();
-    ASSERT_TRUE(load());
-    EXPECT_EQ(selected_local_ids(*runtime), selected);
-    EXPECT_EQ(hud_page(*runtime).file, page);
-  }
-}
-
 TEST_F(LoadedMatches, AGameThatWouldBeRefusedReplacesNoOlderOne) {
   start_program();
   start_benchmark_skirmish(*runtime);

@@ -6,6 +6,7 @@
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/console/console-lines.h"
+#include "app/match/hud/hud-paint.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/order-panel-host.h"
@@ -85,14 +86,6 @@ TEST_F(MatchMouse, AMatchBeginsWithWhatTheCommanderBuilds) {
   EXPECT_EQ(hud_page(*runtime).build_page, 1);
 }
 
-// It writes the full stop with Shift, and the key there is the semicolon.
-TEST_F(MatchMouse, AFrenchKeyboardTurnsThePagesWithCommaAndColon) {
-  key(SDLK_COLON, SDL_SCANCODE_PERIOD);
-  EXPECT_EQ(hud_page(*runtime).build_page, 2);
-  key(SDLK_COMMA, SDL_SCANCODE_M);
-  EXPECT_EQ(hud_page(*runtime).build_page, 1);
-}
-
 TEST_F(MatchHud, BuildsWhatItsPicturesShow) {
   EXPECT_EQ(hud_page(*runtime).build_page, 1) << "builders begin with what they build";
   press("ARMSOLAR");
@@ -166,7 +159,6 @@ TEST_F(MatchHud, ArmsCommandsOneAtATime) {
   ticks(30);
   EXPECT_GT(unit().x >> 16, x);
   press("ARMSTOP");
-  EXPECT_FALSE(match_command_lit(*runtime, gadget("ARMSTOP"))) << "it waits for no click";
   ticks(30);
   const i32 stopped = unit().x;
   ticks(30);
@@ -300,30 +292,18 @@ TEST_F(MatchHud, AMissionButtonCountsInMissionsOnly) {
   EXPECT_TRUE(match_menu_shown(*runtime)) << "the match is held for the briefing";
 }
 
-TEST_F(MatchHud, AMissionThatTheClockDecidesShowsHowLongStill) {
-  auto& victory = runtime->match->contest->scenario.victory[0].emplace();
-  victory.timer_ticks = static_cast<u32>(world().game_tick) + 900;
-  EXPECT_FALSE(console_clock_pen_row(*runtime)) << "this is no mission";
-  campaign_state(*runtime).session_active = true;
-  EXPECT_TRUE(console_clock_pen_row(*runtime));
-  victory.timer_ticks = 0;
-  EXPECT_FALSE(console_clock_pen_row(*runtime));
-}
-
-TEST_F(MatchHud, TheColumnIsBareWhileNothingIsSelected) {
-  const auto page_pixels = [&] {
-    render_match_surface(*runtime);
-    const auto& hud = match_pictures(*runtime).hud;
-    const auto row = hud.pixels.begin() + std::ptrdiff_t{140} * hud.width * 3;
-    return std::vector<u8>{row, row + 128 * 3};
-  };
-  const auto with_page = page_pixels();
+TEST_F(MatchHud, TheColumnIsOfOneColourWhileNothingIsSelected) {
   clear_local_selection(*runtime);
   adopt_selected_units(*runtime);
-  const auto& art = hud_page(*runtime).backdrop;
-  const auto bare = page_pixels();
-  EXPECT_NE(bare, with_page);
-  EXPECT_TRUE(std::equal(bare.begin(), bare.end(), art.pixels.begin() + std::ptrdiff_t{140} * art.width * 3));
+  render_match_surface(*runtime);
+  const auto& hud = match_pictures(*runtime).hud;
+  const Rgb colour = hud_rgb(*runtime, game_colour(10));
+  for (const i32 row : {128, 300, 479}) {
+    for (const i32 column : {0, 64, 127}) {
+      const u8* const pixel = &hud.pixels[(std::size_t{hud.width} * row + column) * 3];
+      EXPECT_EQ((std::array{pixel[0], pixel[1], pixel[2]}), (std::array{colour.red, colour.green, colour.blue}));
+    }
+  }
 }
 
 TEST_F(MatchHud, ABarShowsHowFarAStockpiledRoundIs) {
@@ -411,22 +391,6 @@ TEST_F(MatchHud, TheRadarForgetsWhatWasExploredWhenANewCommanderBegins) {
   const auto all = explored();
   respawn_local_commander(*runtime->match);
   EXPECT_LT(explored(), all / 2);
-}
-
-TEST_F(MatchHud, ArmedCommandsEndWhenOtherUnitsAreSelectedByKey) {
-  constexpr std::pair<SDL_Keycode, SDL_Scancode> keys[] = {{SDLK_A, SDL_SCANCODE_A},
-                                                           {SDLK_B, SDL_SCANCODE_B},
-                                                           {SDLK_C, SDL_SCANCODE_C},
-                                                           {SDLK_F, SDL_SCANCODE_F},
-                                                           {SDLK_V, SDL_SCANCODE_V}};
-  for (const auto& [code, place] : keys) {
-    press("ARMSOLAR");
-    ASSERT_EQ(armed_command(*runtime), OrderCommand::build_site);
-    key(code, place, SDL_KMOD_LCTRL);
-    ASSERT_FALSE(command_armed(*runtime)) << static_cast<char>(code);
-    click(on_canvas(unit()), SDL_BUTTON_LEFT);
-    EXPECT_EQ(selected_local_ids(*runtime), std::vector<u16>{commander}) << static_cast<char>(code);
-  }
 }
 
 TEST_F(MatchHud, GivesAnyKindOfOrderToTheSelection) {

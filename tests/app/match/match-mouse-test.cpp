@@ -9,19 +9,10 @@
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
-#include "app/match/view/selection/selection-orders.h"
-#include "app/screens/frontend/maps/selected-map.h"
 #include "checks/hud/finished-structure.h"
 #include "data/definitions/units.h"
 #include "data/legacy-defs.h"
-#include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/land/sight.h"
-#include "sim/match-runtime/match-lookups.h"
-#include "sim/match-runtime/orders/orders.h"
-#include "sim/match-runtime/orders/runtime-order.h"
-#include "sim/orders/selection/gameplay-input.h"
-#include "sim/rules/features/feature-runtime.h"
-#include "sim/rules/sight/match-knowledge.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -69,30 +60,6 @@ TEST_F(MatchMouse, ABandSelectsAndAPulledMapMoves) {
   EXPECT_EQ(selected_local_ids(*runtime).size(), 1u) << "pulling the map gives no order";
 }
 
-TEST_F(MatchMouse, AClickThatLastsStillSelects) {
-  const MapPoint at = on_canvas(unit(), 8, 6);
-  clear_local_selection(*runtime);
-  send(SDL_EVENT_MOUSE_MOTION, at, 0, 0);
-  send(SDL_EVENT_MOUSE_BUTTON_DOWN, at, SDL_BUTTON_LEFT, 1);
-  pointer_state(*runtime).left.press_tick -= 100;  // a slow frame
-  send(SDL_EVENT_MOUSE_BUTTON_UP, at, SDL_BUTTON_LEFT, 1);
-  EXPECT_EQ(selected_local_ids(*runtime), std::vector<u16>{commander});
-}
-
-TEST_F(MatchMouse, TakesWhoeverIsDrawnOnTop) {
-  const auto put = [&](const char* name, i32 down) {
-    const u16 type = data::defs::unit_defs_type_id(world().unit_defs, world().unit_def_count, name);
-    return spawn_finished_unit(*runtime, type, unit().x + (90 << 16), unit().z + (down << 16))->index;
-  };
-  const u16 behind = put("ARMSAM", 40), before = put("ARMPW", 64);
-  render_match_surface(*runtime);
-  for (const auto& [up, meant] : {std::pair{0, before}, {16, before}, {30, behind}}) {
-    clear_local_selection(*runtime);
-    click(on_canvas(world().units[before], 0, -up), SDL_BUTTON_LEFT);
-    EXPECT_EQ(selected_local_ids(*runtime), std::vector<u16>{meant}) << up;
-  }
-}
-
 TEST_F(MatchMouse, ARockMustHaveBeenSeenToBeReclaimed) {
   const i32 plot = nearest_rock(world(), unit());
   ASSERT_GE(plot, 0);
@@ -125,33 +92,6 @@ TEST_F(MatchMouse, ARockMustHaveBeenSeenToBeReclaimed) {
   }
 }
 
-// Ships go where the surface is clicked, but a wreck is seen through it, on the ground below.
-TEST_F(MatchMouse, AWreckUnderWaterIsReclaimedWhereItShows) {
-  const i32 plot = nearest_rock(world(), unit());
-  ASSERT_GE(plot, 0);
-  FixedVec3 rock{(plot % world().width_cells + 1) * 16 << 16, 0, (plot / world().width_cells + 1) * 16 << 16};
-  const i32 ground = runtime->match->sample_terrain_height(rock.x, rock.z);
-  rock.y = ground << 16;
-  click(on_canvas(unit()), SDL_BUTTON_LEFT);
-  set_camera(*runtime, {(rock.x >> 16) - 200, (rock.z >> 16) - 150});
-  std::ranges::fill(runtime->match->knowledge->sight_grid.mapped, 0xFFFF);
-  sim::feature_runtime::place_feature(world(), feature_host(*runtime->match),
-                                      static_cast<u32>(plot + 2 * world().width_cells), world().plots[plot].feature,
-                                      nullptr, nullptr, no_player);  // another one right below it
-  const auto& orders = sim::match_runtime::view_of(*runtime->match, commander).queue;
-  for (const i32 depth : {0, 40, 80}) {
-    selected_map(*runtime).terrain->sea_level = static_cast<u32>(ground + depth);
-    world().sea_level = static_cast<i16>(ground + depth);
-    ASSERT_TRUE(arm_match_command(*runtime, "RECLAIM", false));
-    click(on_canvas(rock), SDL_BUTTON_LEFT);
-    EXPECT_EQ(runtime->state.status_text, "Reclaim") << depth;
-    ASSERT_TRUE(orders.primary);
-    EXPECT_EQ(runtime_order(*runtime->match, orders.primary)->position.z, rock.z) << depth;
-    issue_selection_orders(*runtime, sim::gameplay_input::OrderCommand::reclaim, 0, view().pointer_position, true);
-    EXPECT_FALSE(orders.primary) << "the same once more with Shift takes it back, " << depth;
-  }
-}
-
 TEST_F(MatchMouse, KeysSelectSquadsAndSetTheSpeed) {
   key(SDLK_C, SDL_SCANCODE_C, SDL_KMOD_CTRL);
   EXPECT_EQ(selected_local_ids(*runtime), std::vector<u16>{commander});
@@ -167,9 +107,6 @@ TEST_F(MatchMouse, KeysSelectSquadsAndSetTheSpeed) {
   EXPECT_EQ(view_camera(*runtime), (MapPoint{0, 0}));
   key(SDLK_3, SDL_SCANCODE_3, SDL_KMOD_ALT);
   EXPECT_NE(view_camera(*runtime), (MapPoint{0, 0})) << "the second press centres the view";
-  clear_local_selection(*runtime);
-  key(SDLK_3, SDL_SCANCODE_3, SDL_KMOD_CTRL);
-  EXPECT_EQ(runtime->state.status_text, "Squad 3 empty") << "nobody is in it any more";
 
   const u16 speed = world().game_speed;
   key(SDLK_PLUS, SDL_SCANCODE_EQUALS);

@@ -67,49 +67,23 @@ TEST_F(MatchOrders, ArmedCommandsActAtTheGround) {
   for (const auto& c : cases) {
     stop_orders(*runtime->match, commander);
     ASSERT_TRUE(arm_match_command(*runtime, c.button, false)) << c.button;
-    for (const u8 clicks : {1, 2}) click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT, clicks);
+    click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT);
     EXPECT_EQ(first_order(), c.order) << c.button;
     EXPECT_FALSE(command_armed(*runtime)) << c.button;
     EXPECT_EQ(runtime->state.status_text, c.text) << c.button;
   }
 }
 
-TEST_F(MatchOrders, ShiftKeepsACommandArmedUntilItIsLetGo) {
+TEST_F(MatchOrders, ShiftKeepsACommandArmed) {
   click(on_canvas(unit()), SDL_BUTTON_LEFT);
-  ASSERT_TRUE(arm_match_command(*runtime, "PATROL", false));
-  SDL_SetModState(SDL_KMOD_LSHIFT);
-  idle_tick(*runtime);
-  click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT);
-  EXPECT_EQ(armed_command(*runtime), OrderCommand::patrol);
-  ASSERT_TRUE(press_match_quick_key(*runtime, 'p'));
-  EXPECT_EQ(armed_command(*runtime), OrderCommand::patrol) << "who presses its key again wants to give one more";
-  SDL_SetModState(SDL_KMOD_NONE);
-  idle_tick(*runtime);
-  EXPECT_FALSE(command_armed(*runtime));
-
   ASSERT_TRUE(arm_match_command(*runtime, "PATROL", false));
   for (const SDL_Keymod held : {SDL_KMOD_LSHIFT, SDL_KMOD_NONE}) {
     SDL_SetModState(held);
     idle_tick(*runtime);
+    EXPECT_EQ(armed_command(*runtime), OrderCommand::patrol) << held;
+    click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT);
   }
-  EXPECT_EQ(armed_command(*runtime), OrderCommand::patrol) << "nothing was queued with it";
-}
-
-TEST_F(MatchOrders, ACommandGoesWithThoseWhoCouldCarryItOut) {
-  for (const bool building : {false, true}) {
-    click(on_canvas(unit()), SDL_BUTTON_LEFT);
-    ASSERT_EQ(selected_local_ids(*runtime).size(), 1u);
-    CommandState& command = command_state(*runtime);
-    arm_command(*runtime, building ? OrderCommand::build_site : OrderCommand::attack);
-    command.build_type = 1;
-    command.builder_type = unit().type_index;
-    idle_tick(*runtime);
-    ASSERT_TRUE(command_armed(*runtime));
-    world().units[commander].state_flags &=
-        ~u32{unit_state::selected};  // as a transport does with those that it takes aboard
-    click(on_canvas(unit()), SDL_BUTTON_LEFT);
-    EXPECT_EQ(selected_local_ids(*runtime).size(), 1u) << "the mouse selects again";
-  }
+  EXPECT_FALSE(command_armed(*runtime));
 }
 
 TEST_F(MatchOrders, BuildersPlaceOnlyWhatTheyBuild) {
@@ -199,7 +173,7 @@ TEST_F(MatchOrders, AClickOnAWreckRaisesIt) {
 }
 
 // On the radar and on the megamap.
-TEST_F(MatchOrders, OnTheSmallMapsOnlyEnemiesAreAttacked) {
+TEST_F(MatchOrders, OnTheSmallMapsAllOthersAreAttacked) {
   const auto enemy = std::ranges::find_if(std::span{world().units, world().unit_count}, [](const Unit& other) {
     return other.type_index != 0 && other.player_id == 1;
   });
@@ -209,7 +183,7 @@ TEST_F(MatchOrders, OnTheSmallMapsOnlyEnemiesAreAttacked) {
     world().players[0].allies[1] = allied;
     follow_player_alliances(*runtime->match, 0);
     ASSERT_TRUE(issue_map_orders(*runtime, there, enemy->index));
-    EXPECT_EQ(first_order(), allied ? data::mission_types::move_ground : data::mission_types::attack_chase);
+    EXPECT_EQ(first_order(), allied ? data::mission_types::suppress : data::mission_types::attack_chase);
   }
 }
 
@@ -232,7 +206,7 @@ TEST_F(MatchOrders, OnTheSmallMapsTheArmedCommandHolds) {
   } cases[] = {{"DEFEND", friendly, data::mission_types::follow_ground},
                {"REPAIR", friendly, data::mission_types::repair_unit},
                {"CAPTURE", enemy, data::mission_types::capture},
-               {"MOVE", enemy, data::mission_types::move_ground}};
+               {"MOVE", enemy, data::mission_types::attack_chase}};
   for (const auto& c : cases) {
     stop_orders(*runtime->match, commander);
     ASSERT_TRUE(arm_match_command(*runtime, c.button, false)) << c.button;
@@ -257,35 +231,19 @@ TEST_F(MatchOrders, ABandWithACommandIsForAllInIt) {
   EXPECT_EQ(queue_records(*runtime->match, commander, false, orders), 2u);
 }
 
-TEST_F(MatchOrders, ABandIsForWhomTheCommandSuits) {
+TEST_F(MatchOrders, ABandCountsThoseThatItsCommandIsFor) {
   const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "ARMPW");
-  const auto create = [&](u8 player, i32 dx, i32 dz) -> Unit& {
-    const FixedVec3 place{unit().x + dx * 65536, unit().y, unit().z + dz * 65536};
-    return world()
-        .units[runtime->match->create({.player = player, .type = type, .place = place, .finished = 1})->index];
-  };
-  Unit &mate = create(0, -60, 0), &hurt = create(0, 130, -50);
-  const Unit &sound = create(0, 130, 0), &enemy = create(1, 130, 50);
+  for (const auto& [player, dz] : {std::pair<u8, i32>{0, -50}, {0, 0}, {1, 50}}) {
+    const FixedVec3 place{unit().x + (130 << 16), unit().y, unit().z + dz * 65536};
+    runtime->match->create({.player = player, .type = type, .place = place, .finished = 1});
+  }
   ticks(5);
-  hurt.health /= 2;
-  issue_ground_move(*runtime->match, mate.index, sound.place(), false);
-  const struct {
-    const char* button;
-    const Unit& target;
-    u8 order;
-  } cases[] = {{"REPAIR", hurt, data::mission_types::repair_unit},
-               {"BLAST", enemy, data::mission_types::attack_special}};
-  for (const auto& c : cases) {
+  for (const auto& [button, told] :
+       {std::pair{"REPAIR", "repair 2"}, {"RECLAIM", "reclaim 3"}, {"ATTACK", "attack 1"}, {"BLAST", "attack 1"}}) {
     click(on_canvas(unit()), SDL_BUTTON_LEFT);
-    mate.state_flags |= unit_state::selected;
-    ASSERT_TRUE(arm_match_command(*runtime, c.button, false)) << c.button;
+    ASSERT_TRUE(arm_match_command(*runtime, button, false)) << button;
     drag(on_canvas(unit(), 80, -80), on_canvas(unit(), 180, 80), SDL_BUTTON_LEFT);
-    std::vector<sim::match_runtime::OrderRecordView> orders(8);
-    ASSERT_EQ(queue_records(*runtime->match, commander, false, orders), 1u) << c.button;
-    EXPECT_EQ(orders[0].kind, c.order) << c.button;
-    EXPECT_EQ(orders[0].target, UnitRef{c.target.index}) << c.button;
-    queue_records(*runtime->match, mate.index, false, orders);
-    EXPECT_EQ(orders[0].kind, data::mission_types::move_ground) << c.button << " is nothing that it can do";
+    EXPECT_EQ(runtime->state.status_text, told);
   }
 }
 
@@ -385,54 +343,22 @@ TEST_F(MatchOrders, ThePointerTellsWhatAClickWouldDo) {
   reset_match_command(*runtime);
 
   const MapPoint frame = on_radar_frame();
-  EXPECT_EQ(cursor_at(frame), move);
-  ASSERT_TRUE(arm_match_command(*runtime, "MOVE", false));
-  EXPECT_EQ(cursor_at(frame), move);
-  click(frame, SDL_BUTTON_LEFT);
-  EXPECT_EQ(first_order(), data::mission_types::move_ground) << "the command holds there, too";
-  clear_local_selection(*runtime);
   EXPECT_EQ(cursor_at(frame), hand) << "it can pull the view along";
 }
 
-// In the part that stands for the view, too.
-TEST_F(MatchOrders, OnTheRadarAClickOrdersAndAPullMovesTheView) {
-  idle_tick(*runtime);
-  const struct {
-    i32 interface_mode;
-    u8 orders, other;
-  } cases[] = {{0, SDL_BUTTON_LEFT, SDL_BUTTON_RIGHT}, {1, SDL_BUTTON_RIGHT, SDL_BUTTON_LEFT}};
-  for (const auto& c : cases) {
-    view().interface_mode = c.interface_mode;
-    center_camera_on_unit(*runtime, commander);
-    click(on_canvas(unit()), SDL_BUTTON_LEFT);
-    stop_orders(*runtime->match, commander);
-    idle_tick(*runtime);
-    const MapPoint at = on_radar_frame(), view = view_camera(*runtime);
-    click(at, c.orders);
-    EXPECT_EQ(first_order(), data::mission_types::move_ground) << c.interface_mode;
-    EXPECT_EQ(view_camera(*runtime), view) << c.interface_mode;
-
-    stop_orders(*runtime->match, commander);
-    for (const u8 button : {c.orders, c.other}) {
+TEST_F(MatchOrders, OnTheRadarAPressOnTheViewPullsItAlong) {
+  for (const i32 interface_mode : {0, 1}) {
+    view().interface_mode = interface_mode;
+    for (const u8 button : {SDL_BUTTON_LEFT, SDL_BUTTON_RIGHT}) {
       center_camera_on_unit(*runtime, commander);
+      click(on_canvas(unit()), SDL_BUTTON_LEFT);
+      stop_orders(*runtime->match, commander);
       idle_tick(*runtime);
-      drag(on_radar_frame(), {at.x + 12, at.y + 6}, button);
-      EXPECT_EQ(first_order(), 0) << c.interface_mode << " " << int{button};
-      EXPECT_NE(view_camera(*runtime), view) << c.interface_mode << " " << int{button};
+      const MapPoint at = on_radar_frame(), view = view_camera(*runtime);
+      drag(at, {at.x + 12, at.y + 6}, button);
+      EXPECT_EQ(first_order(), 0) << interface_mode << " " << int{button};
+      EXPECT_NE(view_camera(*runtime), view) << interface_mode << " " << int{button};
     }
-  }
-}
-
-TEST_F(MatchOrders, APressOnTheRadarMeansNoPlaceOnTheBattlefieldNorTheOtherWayRound) {
-  idle_tick(*runtime);
-  const auto& radar = runtime->radar.make().canvas;
-  const MapPoint ground = on_canvas(unit(), 90, 60), corner{radar.x + 2, radar.y + 2};
-  ASSERT_FALSE(radar_viewport_contains(*runtime, static_cast<f32>(corner.x), static_cast<f32>(corner.y)));
-  for (const auto& [from, to] : {std::pair{corner, ground}, {ground, corner}}) {
-    click(on_canvas(unit()), SDL_BUTTON_LEFT);
-    if (from == ground) arm_match_command(*runtime, "MOVE", false);
-    drag(from, to, SDL_BUTTON_LEFT);
-    EXPECT_EQ(first_order(), 0) << from.x;
   }
 }
 
@@ -447,11 +373,11 @@ TEST_F(MatchOrders, WhatCameOfAKeyOrAClickIsToldForSomeSeconds) {
   for (const char* again : {"", "again"})
     EXPECT_EQ(told_after(SDLK_3, SDL_SCANCODE_3, SDL_KMOD_ALT), "Squad 3 empty") << again;
   click(on_canvas(unit()), SDL_BUTTON_LEFT);
-  EXPECT_EQ(shown_status(*runtime), "Marshal 3000/3000");
+  EXPECT_EQ(shown_status(*runtime), "ARM Marshal 3000/3000");
   EXPECT_EQ(told_after(SDLK_M, SDL_SCANCODE_M), "Move: click the battlefield");
   set_language_choice(*runtime, "de");
   EXPECT_EQ(shown_status(*runtime), "Gehen: klicke aufs Schlachtfeld");
-  EXPECT_EQ(told_after(SDLK_T, SDL_SCANCODE_T), "Der Blick folgt: Marschall");
+  EXPECT_EQ(told_after(SDLK_T, SDL_SCANCODE_T), "Der Blick folgt: ARM Marshal");
   EXPECT_EQ(told_after(SDLK_3, SDL_SCANCODE_3, SDL_KMOD_ALT), "Trupp 3 ist leer");
   runtime->state.status_text = "Ma\xDF in Größe.SAV";  // a unit's name, and a file's
   EXPECT_EQ(shown_status(*runtime), "Maß in Größe.SAV");
@@ -481,7 +407,7 @@ TEST_F(MatchOrders, OnesOwnChatStandsInTheLogAlone) {
 TEST_F(MatchOrders, TheNextUnitIsNamedWhoeverIsSelected) {
   clear_local_selection(*runtime);
   key(SDLK_N, SDL_SCANCODE_N);
-  EXPECT_EQ(shown_status(*runtime), "Next Marshal");
+  EXPECT_EQ(shown_status(*runtime), "Next ARM Marshal");
 }
 
 TEST_F(MatchOrders, OnlyMoveTellsAWorksWhereToSendWhatItBuilds) {
@@ -529,23 +455,6 @@ TEST_F(MatchOrders, AWorksBuildsAlsoWhatIsNamedLikeAnOrder) {
   EXPECT_EQ(std::ranges::count(fingers_orders, button - gadgets.begin()), 0);
 }
 
-TEST_F(MatchOrders, ABuildingInTheHandEndsTheFollowingAndEscapePutsItAway) {
-  key(SDLK_C, SDL_SCANCODE_C, SDL_KMOD_CTRL);
-  idle_tick(*runtime);
-  EXPECT_TRUE(match_camera(*runtime).tracking);
-  HudPage& page = hud_page(*runtime);
-  for (std::size_t i = 1; i < page.states.size() && !placing_building(*runtime); ++i)
-    activate_match_hud(*runtime, i, true);
-  ASSERT_TRUE(placing_building(*runtime));
-  EXPECT_FALSE(match_camera(*runtime).tracking);
-  key(SDLK_ESCAPE, SDL_SCANCODE_ESCAPE);
-  EXPECT_FALSE(placing_building(*runtime));
-  EXPECT_EQ(shown_status(*runtime), "Command cancelled");
-  EXPECT_TRUE(match_clock_steps(*runtime)) << "the menu stays closed";
-  key(SDLK_ESCAPE, SDL_SCANCODE_ESCAPE);
-  EXPECT_FALSE(match_clock_steps(*runtime));
-}
-
 TEST_F(MatchOrders, AFailedTickIsToldInTheMatch) {
   testing::internal::CaptureStderr();
   report_match_tick_error(*runtime, "out of paths");
@@ -553,58 +462,4 @@ TEST_F(MatchOrders, AFailedTickIsToldInTheMatch) {
   const auto lines = match_message_lines(*runtime);
   ASSERT_FALSE(lines.empty());
   EXPECT_NE(lines.back().find("out of paths"), std::string::npos) << lines.back();
-}
-
-TEST_F(MatchOrders, WhoCannotGetThereNamesWhatIsInTheWay) {
-  const u16 tower = data::defs::unit_defs_type_id(world().unit_defs, world().unit_def_count, "FXATOWR");
-  std::vector<u16> ring;
-  for (i32 i = 0; i < 49; ++i) {  // of two plots each
-    const i32 column = i % 7 - 3, row = i / 7 - 3;
-    if (std::max(std::abs(column), std::abs(row)) < 3) continue;
-    const auto* const placed =
-        spawn_finished_unit(*runtime, tower, unit().x + column * 2 * fixed_plot, unit().z + row * 2 * fixed_plot);
-    ASSERT_TRUE(placed);
-    ring.push_back(placed->index);
-  }
-  const FixedVec3 there{unit().x + 600 * whole, unit().y, unit().z};
-  issue_ground_move(*runtime->match, commander, there, false);
-  ticks(120);
-  present_unit_announcements(*runtime);
-  const auto lines = match_message_lines(*runtime);
-  ASSERT_FALSE(lines.empty());
-  EXPECT_NE(lines.back().find("I can't get there: Light Tower"), std::string::npos) << lines.back();
-
-  for (const u16 one : ring) runtime->match->state.units[one].state_flags |= unit_state::dying;
-  ticks(300);
-  EXPECT_GT(unit().x, there.x - 400 * whole) << "he has set out by himself";
-}
-
-TEST_F(MatchOrders, WhoCannotGetThereNamesNoBuildingThatNobodySees) {
-  const u16 collector = data::defs::unit_defs_type_id(world().unit_defs, world().unit_def_count, "ARMSOLAR");
-  constexpr i32 size = 80 * whole, around = 8;
-  for (i32 row = -around; row <= around; ++row) {
-    for (i32 column = -around; column <= around; ++column) {
-      if (std::max(std::abs(column), std::abs(row)) < around) continue;
-      const FixedVec3 place{unit().x + column * size, unit().y, unit().z + row * size};
-      ASSERT_TRUE(runtime->match->create({.player = 1, .type = collector, .place = place, .finished = 1}));
-    }
-  }
-  issue_ground_move(*runtime->match, commander, {unit().x + 1200 * whole, unit().y, unit().z}, false);
-  ticks(120);
-  present_unit_announcements(*runtime);
-  const auto lines = match_message_lines(*runtime);
-  ASSERT_FALSE(lines.empty());
-  EXPECT_EQ(lines.back(), "Marshal: I can't get there");
-}
-
-TEST_F(MatchOrders, PlacesThatCannotBeBuiltOnAreToldInTheGamesLetters) {
-  set_language_choice(*runtime, "fr");
-  click(on_canvas(unit()), SDL_BUTTON_LEFT);
-  arm_command(*runtime, OrderCommand::build_site);
-  command_state(*runtime).build_type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "ARMSOLAR");
-  place_pending_build_at(*runtime, {}, false);
-  const WorldView& view = *runtime->view;
-  ASSERT_NE(view.message_head, view.message_tail);
-  const auto& newest = view.messages[(view.message_head + sim::messages::ring_size - 1u) % sim::messages::ring_size];
-  EXPECT_STREQ(newest.text, "Trop pr\xE8s du bord de la carte");
 }

@@ -76,20 +76,6 @@ TEST_F(PauseMenu, KeysLeadBackFromEveryPanel) {
   }
 }
 
-// Below the menu's button lies a picture of what the commander builds.
-TEST_F(PauseMenu, ADoubleClickIsNotForWhatLiesBelowToo) {
-  click(on_canvas(unit()), SDL_BUTTON_LEFT);
-  tap(SDLK_F2);
-  const MapPoint resume = middle_of(panel_gadget_rect(*runtime, "OK"));
-  const auto armed = [&] { return armed_command(*runtime); };
-  click(resume, SDL_BUTTON_LEFT, 1);
-  ASSERT_EQ(panels(), "");
-  click(resume, SDL_BUTTON_LEFT, 2);
-  EXPECT_EQ(armed(), OrderCommand::click);
-  click(resume, SDL_BUTTON_LEFT, 3);
-  EXPECT_EQ(armed(), OrderCommand::build_site) << "the next one is";
-}
-
 TEST_F(PauseMenu, SomeKeysOfTheMatchStillWork) {
   static std::vector<bool> told;
   told.clear();

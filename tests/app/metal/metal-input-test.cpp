@@ -66,17 +66,11 @@ TEST_P(MetalInput, AClickSelectsTheUnitThatShowsAndSendsItToTheGroundThatShows) 
   EXPECT_NEAR(place_of(commander).z, goal.z, 20);
 }
 
-TEST_P(MetalInput, AUnitToWhichTheViewGoesIsInItsMiddleHoweverHighItStands) {
-  ASSERT_GT(place_of(commander).y, 50);
-  center_camera_on_unit(*runtime, commander);
-  draw();
+TEST_P(MetalInput, TheViewScrollsWhereThePlayerSeesRightAndDown) {
   const MapPoint at = shown_at(place_of(commander)), corner = battlefield_corner(runtime->layout);
   const MapSize size = battlefield_size(runtime->layout);
-  EXPECT_NEAR(at.x, corner.x + size.width / 2, 10);
-  EXPECT_NEAR(at.y, corner.y + size.height / 2, 10);
-}
-
-TEST_P(MetalInput, TheViewScrollsWhereThePlayerSeesRightAndDown) {
+  pan_match_camera_by(*runtime, at.x - corner.x - size.width / 2, at.y - corner.y - size.height / 2);
+  draw();  // who stands aside would move aslant
   const auto seen_way = [&](auto&& move) {
     const MapPoint before = shown_at(place_of(commander));
     move();

@@ -14,9 +14,7 @@
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/team-menu.h"
 #include "app/match/view/pointer/lost-unit-command.h"
-#include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/pointer.h"
-#include "app/match/view/pointer/stray-clicks.h"
 #include "app/program/frame-duties.h"
 #include "app/screens/campaign/briefing.h"
 #include "app/screens/frontend/screen-packages.h"
@@ -45,9 +43,7 @@ void tick_extension_frame(Runtime& runtime) {
 void run_frame(Runtime& runtime, bool& running) {
   begin_loop_frame(frame_clock(runtime), runtime.options);
   dispatch_events(runtime, running);
-  const SeenScreen seen = open_screen(runtime);
   idle_tick(runtime);
-  if (open_screen(runtime) != seen) ignore_waiting_clicks(pointer_state(runtime));
   collect_finished_sounds(runtime.sounds.get(), runtime.state);
   platform::log_files::maintain();
 }

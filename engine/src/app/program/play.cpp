@@ -12,15 +12,17 @@
 #include "app/drawing/output/render.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/files/mods/install-queue.h"
-#include "app/match/view/pointer/stray-clicks.h"
+#include "app/match/battle-panels/unit-info.h"
 #include "app/outside/control/local-control.h"
 #include "app/program/frame.h"
 #include "app/program/screen-faults.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/mods/running-installs.h"
+#include "app/screens/settings/dialog-actions.h"
 #include "app/sound/music-host.h"
 #include "platform/forms/loop.h"
 #include "platform/storage/log-files.h"
+#include "ui/dialogs/dialog-stack.h"
 
 namespace zq::app {
 namespace {
@@ -34,6 +36,20 @@ bool active(Runtime& runtime) {
 bool wants_new_picture(const SDL_Event& event) {
   return event.type == SDL_EVENT_WINDOW_EXPOSED || event.type == SDL_EVENT_WINDOW_RESIZED ||
          event.type == SDL_EVENT_WINDOW_PIXEL_SIZE_CHANGED;
+}
+
+// A screen with the dialogs that lie over it.
+struct SeenScreen {
+  Screen screen = Screen::none;
+  std::size_t dialogs = 0;
+  std::string highest;
+  bool operator==(const SeenScreen&) const = default;
+};
+
+SeenScreen open_screen(Runtime& runtime) {
+  const auto& dialogs = ui::frontend_dialogs::open_dialogs();
+  const std::size_t others = std::size_t{unit_info_open(runtime)} + (engine_settings_dialog(runtime) != nullptr);
+  return {runtime.state.screen, dialogs.size() + others, dialogs.empty() ? std::string{} : dialogs.back().name};
 }
 
 // The screen that the game showed last while nobody played.

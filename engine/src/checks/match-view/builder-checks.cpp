@@ -7,7 +7,6 @@
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/side-column/build-pages.h"
-#include "app/match/placing/build-outlines.h"
 #include "checks/match-view/match-view-checks.h"
 #include "checks/match-view/view-check.h"
 #include "sim/match-runtime/orders/queues.h"
@@ -44,10 +43,7 @@ struct PlacementCheck : ViewCheck {
   void require_outline(const PendingBuildSite& site, const std::string& where) const {
     if (frame_painter(runtime) == FramePainter::metal_view) return;  // there it is no rectangle of the flat picture
     constexpr u8 refused = 4;
-    const RgbColour colour =
-        ui_colour_rgb(runtime, !site.buildable                                               ? refused
-                               : earns_nothing(*runtime.match, command_state(runtime), site) ? hud_colour::middling
-                                                                                             : hud_colour::good);
+    const RgbColour colour = ui_colour_rgb(runtime, site.buildable ? hud_colour::good : refused);
     const auto corner = [&](i32 column, i32 row) { return on_canvas({column << 20, site.position.y, row << 20}); };
     const MapPoint first = corner(site.cell_x, site.cell_z);
     const MapPoint last = corner(site.cell_x + site.width, site.cell_z + site.depth);

@@ -31,7 +31,6 @@
 #include "app/match/view/key-bindings.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/right-press.h"
-#include "app/match/view/pointer/stray-clicks.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/suspended-input.h"
 #include "app/match/view/view-rules.h"
@@ -56,8 +55,7 @@ struct Route {
 };
 
 // The first that takes an event ends the search; the last takes every event.
-constexpr std::array<Route, 13> routes{{
-    {"stray_click", [](Runtime& r, SDL_Event& e, bool&) { return take_stray_click(r, e); }, false},
+constexpr std::array<Route, 12> routes{{
     {"window_menu", [](Runtime& r, SDL_Event& e, bool&) { return take_window_menu_key(r, e); }, false},
     {"lifecycle", [](Runtime&, SDL_Event& e, bool&) { return take_lifecycle_event(e); }, false},
     {"cinematic", [](Runtime& r, SDL_Event& e, bool&) { return take_cinematic_pointer_event(r, e); }, false},
@@ -92,12 +90,8 @@ bool button_stays_down(Runtime& runtime) {
 // Only what is there already: an event's work may bring new ones, as a warped pointer does, and so on without end.
 // SDL tells the modifiers of now; a click counts with those that were held when it came.
 void dispatch_events(Runtime& runtime, bool& running) {
-  const SeenScreen seen = open_screen(runtime);
   std::optional<u16>& held = runtime.state.event_modifiers;
-  const auto dispatch = [&](SDL_Event& event) {
-    dispatch_event(runtime, event, running);
-    if (open_screen(runtime) != seen) ignore_waiting_clicks(pointer_state(runtime));
-  };
+  const auto dispatch = [&](SDL_Event& event) { dispatch_event(runtime, event, running); };
   const auto dispatch_waiting_keys = [&] {
     for (SDL_Event& key : std::exchange(pointer_state(runtime).waiting_keys, {})) {
       held = static_cast<u16>(key.key.mod);
@@ -111,7 +105,7 @@ void dispatch_events(Runtime& runtime, bool& running) {
        --waiting) {
     if (!keys_wait(runtime)) dispatch_waiting_keys();
     if (is_key(event)) held = static_cast<u16>(event.key.mod);
-    if (is_key(event) && event.key.key != SDLK_ESCAPE && keys_wait(runtime)) {  // Escape takes the click back
+    if (is_key(event) && keys_wait(runtime)) {
       pointer_state(runtime).waiting_keys.push_back(event);
     } else {
       dispatch(event);

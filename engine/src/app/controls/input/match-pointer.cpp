@@ -2,7 +2,6 @@
 
 #include <SDL3/SDL.h>
 
-#include <cmath>
 #include <cstdio>
 #include <utility>
 
@@ -101,43 +100,16 @@ bool follow_pointer_modes(Runtime& runtime, const SDL_Event& event, const Pointe
   return true;
 }
 
-bool begin_radar_scroll(Runtime& runtime, const PointerEvent& pointer, bool on_view) {
+bool press_radar(Runtime& runtime, const PointerEvent& pointer) {
+  if (!radar_contains(runtime, pointer.x, pointer.y)) return false;
   const bool right = pointer.button == SDL_BUTTON_RIGHT;
-  if (!right && command_armed(runtime)) return false;  // it is for what lies there
+  const bool on_view = radar_viewport_contains(runtime, pointer.x, pointer.y);
   if (!input::start_radar_scroll(*runtime.view, right, on_view) &&
       (right || !input::start_left_radar_scroll(*runtime.view))) {
     return false;
   }
   select_game_cursor(runtime, normal_cursor);
   center_camera_on_radar_point(runtime, pointer.x, pointer.y);
-  return true;
-}
-
-bool press_radar(Runtime& runtime, const PointerEvent& pointer) {
-  if (!radar_contains(runtime, pointer.x, pointer.y)) return false;
-  const bool on_view = radar_viewport_contains(runtime, pointer.x, pointer.y);
-  if (!on_view || !radar_click_orders(runtime, pointer.button)) return begin_radar_scroll(runtime, pointer, on_view);
-  pointer_state(runtime).radar = {pointer.x, pointer.y, pointer.button};
-  return true;
-}
-
-// The view is pulled along once the pointer moves; without that the press was an order.
-bool follow_radar_press(Runtime& runtime, const SDL_Event& event, const PointerEvent& pointer) {
-  constexpr f32 pull_distance = 3;  // canvas pixels
-  auto& press = pointer_state(runtime).radar;
-  if (!press) return false;
-  if (event.type == SDL_EVENT_MOUSE_MOTION) {
-    if (std::hypot(pointer.x - press->x, pointer.y - press->y) < pull_distance) return true;
-    const u8 button = std::exchange(press, std::nullopt)->button;
-    return begin_radar_scroll(runtime, {pointer.x, pointer.y, button, 1}, true);
-  }
-  if (event.type != SDL_EVENT_MOUSE_BUTTON_UP || pointer.button != press->button) return true;
-  press.reset();
-  if (pointer.button == SDL_BUTTON_LEFT) {
-    handle_match_left_click(runtime, pointer.x, pointer.y, pointer.clicks);
-  } else {
-    handle_match_right_press(runtime, pointer.x, pointer.y, {}, {});
-  }
   return true;
 }
 
@@ -208,9 +180,7 @@ void note_press(Runtime& runtime, const SDL_MouseButtonEvent& button) {
   press = {.button = button.button,
            .clicks = button.clicks,
            .modifiers = static_cast<u16>(runtime.state.event_modifiers.value_or(SDL_GetModState()) & noted_modifiers),
-           .tick = frontend_tick(runtime),
-           .on_radar = radar_contains(runtime, button.x, button.y),
-           .lays_line = build_tool_key_held(runtime)};
+           .tick = frontend_tick(runtime)};
 }
 
 // Shift counts when it was held at the press or at the release: many are a moment early or late with it, and what it
@@ -245,14 +215,12 @@ void release_left(Runtime& runtime, const PointerEvent& pointer) {
   trace_match_release(runtime, pointer.x, pointer.y, click);
   pointer_state(runtime).left.active = false;
   if (!click) return order_band(runtime, corners);
-  if (radar_contains(runtime, pointer.x, pointer.y) != pointer_state(runtime).press.on_radar) return;
   handle_match_left_click(runtime, pointer.x, pointer.y, pointer.clicks);
   trace_match_click(runtime);
 }
 
 void follow_pointer(Runtime& runtime, const SDL_Event& event, const PointerEvent& pointer) {
   record_pointer_event(runtime, event);
-  drop_idle_command(runtime);
   if (follow_match_right_drag(runtime, event)) return;
   LeftDrag& drag = pointer_state(runtime).left;
   // Another finger may still draw a band, which this press ends.
@@ -263,7 +231,6 @@ void follow_pointer(Runtime& runtime, const SDL_Event& event, const PointerEvent
     return;
   }
   if (commander_placement_pointer(runtime, event, pointer.x, pointer.y)) return;
-  if (follow_radar_press(runtime, event, pointer)) return;
   if (follow_pointer_modes(runtime, event, pointer)) {
     if (event.type == SDL_EVENT_MOUSE_BUTTON_UP && pointer.button == SDL_BUTTON_LEFT) drag.active = false;
     return;
@@ -336,7 +303,7 @@ bool match_click_under_way(Runtime& runtime) {
   if (pointer.press.button == 0) return false;
   if (pointer.right.active) return !pointer.right.panning;
   if (input::pointer_flags(*runtime.view) & radar_scrolls) return false;
-  return pointer.radar || hud_page(runtime).pressed || (pointer.left_pressed && match_drag_is_click(runtime));
+  return hud_page(runtime).pressed || (pointer.left_pressed && match_drag_is_click(runtime));
 }
 
 void drop_match_presses(Runtime& runtime) {
@@ -344,7 +311,6 @@ void drop_match_presses(Runtime& runtime) {
   pointer.left.active = pointer.left_pressed = false;
   pointer.press = {};
   pointer.dragged_unit = 0;
-  pointer.radar.reset();
   if (pointer.right.active) cancel_match_right_drag(runtime);
   hud_page(runtime).pressed.reset();
   drop_whiteboard_press(runtime.whiteboard.get());

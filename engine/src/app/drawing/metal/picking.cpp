@@ -210,15 +210,6 @@ std::optional<FixedVec3> metal_floor_point(const Runtime& runtime, f32 x, f32 y)
   return fixed_point(origin - direction * (origin.y / direction.y));
 }
 
-// From above, the camera aims at height 0. Once tilted it aims at the ground itself.
-std::optional<FixedVec3> metal_floor_behind(const Runtime& runtime, const FixedVec3& point) {
-  const MetalState* state = live_metal_state(runtime);
-  if (!state) return std::nullopt;
-  if (state->view.camera.is_perspective()) return point;
-  const Vec3 at = scene_point(point), direction = state->view.camera.ray_direction();
-  return fixed_point(at - direction * (at.y / direction.y));
-}
-
 present::world_renderer::ScreenPoint metal_project_point(const Runtime& runtime,
                                                          const present::world_renderer::BattlefieldViewport& view,
                                                          const FixedVec3& point) {

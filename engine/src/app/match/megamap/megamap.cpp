@@ -10,7 +10,6 @@
 #include "app/match/hud/overlay-area.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/camera/match-camera.h"
-#include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/map-orders.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/radar.h"
@@ -56,7 +55,6 @@ void select_in_box(Runtime& runtime, const MegamapState& state) {
 
 void release_left(Runtime& runtime, MegamapState& state) {
   if (!std::exchange(state.box_active, false)) return;
-  reset_match_command(runtime);  // it was for those who were selected
   auto& match = *runtime.match;
   if (!shift_held(runtime, ModifierUse::selection)) clear_local_selection(runtime);
   if (megamap_box_drawn(state)) {

@@ -15,32 +15,24 @@
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/view-settings.h"
 #include "app/screens/settings/profile-layers.h"
-#include "app/screens/text/game-text.h"
 #include "base/measures.h"
-#include "data/languages.h"
 #include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/sight/visibility-state.h"
-#include "ui/frontend-renderer/text/scaled-text.h"
 
 namespace zq::app {
 namespace {
 
 using present::world_renderer::BattlefieldViewport;
-using present::world_renderer::ScreenPoint;
 using present::world_renderer::Surface;
-using ui::frontend_renderer::scaled_text_width;
 
 constexpr u8 refused = 4;  // a colour of the interface, as those of `hud_colour`
 
 u8 site_colour(Runtime& runtime, const PendingBuildSite& site) {
   if (!site.buildable) return refused;
-  if (site.planned == PlannedThere::the_same) return hud_colour::middling;
-  const bool doubtful =
-      (site.kickout && ui_rules(runtime).build_tools.on) || earns_nothing(*runtime.match, command_state(runtime), site);
-  return doubtful ? hud_colour::middling : hud_colour::good;
+  return site.kickout && ui_rules(runtime).build_tools.on ? hud_colour::middling : hud_colour::good;
 }
 
 void draw_site(Runtime& runtime, Surface& surface, const BattlefieldViewport& view, const PendingBuildSite& site) {
@@ -63,43 +55,6 @@ void draw_site(Runtime& runtime, Surface& surface, const BattlefieldViewport& vi
     draw_match_frame(surface, frame, colour);
     frame = {frame.left + 1, frame.top + 1, frame.right - 1, frame.bottom - 1};
   }
-}
-
-// Below the frame, or above it where the battlefield ends, and further left where the words would not be whole.
-void write_remark(Runtime& runtime, const Surface& surface, i32 x, i32 frame_top, i32 frame_foot,
-                  const std::string& words, u8 colour) {
-  constexpr i32 gap = 4;
-  const formats::fnt::Font* font = match_label_font(runtime);
-  if (!font) return;
-  const i32 scale = battlefield_text_scale(runtime.layout), line = formats::fnt::line_height(*font) * scale;
-  const i32 last_x =
-      static_cast<i32>(surface.width) - gap - scaled_text_width({.font = *font, .text = words, .scale = scale});
-  const bool fits = frame_foot + gap + line <= static_cast<i32>(surface.height);
-  draw_battlefield_label(runtime, std::clamp(x, gap, std::max(last_x, gap)),
-                         fits ? frame_foot + gap : frame_top - gap - line, words, colour, scale);
-}
-
-// What stands in the way, or that a drill will bring nothing.
-void draw_remark(Runtime& runtime, const Surface& surface, const BattlefieldViewport& view,
-                 const PendingBuildSite& site) {
-  const auto corner = [&](i32 row) {
-    return project_match_point(runtime, view, {site.cell_x * fixed_plot, site.position.y, row * fixed_plot});
-  };
-  const ScreenPoint top = corner(site.cell_z), foot = corner(site.cell_z + site.depth);
-  const auto write = [&](const std::string& words, u8 colour) {
-    write_remark(runtime, surface, foot.x, top.y, foot.y, words, colour);
-  };
-  if (!site.buildable) {
-    const std::string told = typed_game_text(runtime, told_obstacle(runtime, site));
-    return write(told, hud_colour::middling);
-  }
-  if (site.planned == PlannedThere::the_same) {
-    if (!next_click_takes_back(runtime)) return;
-    return write(typed_game_text(runtime, data::languages::interface_text("Takes the order back")),
-                 hud_colour::middling);
-  }
-  if (earns_nothing(*runtime.match, command_state(runtime), site))
-    write(typed_game_text(runtime, data::languages::interface_text("Yields no metal here")), hud_colour::middling);
 }
 
 void draw_facing(Runtime& runtime, const BattlefieldViewport& view, const PendingBuildSite& site) {
@@ -148,7 +103,6 @@ void draw_build_outlines(Runtime& runtime, Surface& surface, const BattlefieldVi
   const auto site = build_site_shown(runtime, runtime.state.pointer_x, runtime.state.pointer_y);
   if (!site) return;
   draw_site(runtime, surface, view, *site);
-  draw_remark(runtime, surface, view, *site);
   draw_facing(runtime, view, *site);
 }
 

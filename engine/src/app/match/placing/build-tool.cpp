@@ -6,7 +6,6 @@
 #include <string>
 
 #include "app/core/runtime/runtime.h"
-#include "app/match/hud/match-messages.h"
 #include "app/match/placing/click-snap.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/view/pointer/armed-commands.h"
@@ -16,7 +15,6 @@
 #include "app/match/view/suspended-input.h"
 #include "app/match/view/view-settings.h"
 #include "app/screens/settings/profile-layers.h"
-#include "app/screens/text/game-text.h"
 #include "app/sound/sounds.h"
 #include "base/measures.h"
 #include "data/languages.h"
@@ -31,7 +29,6 @@ namespace zq::app {
 namespace {
 
 using sim::match_runtime::site_is_free;
-using sim::match_runtime::SiteObstacle;
 
 constexpr i32 widest_gap = 10;
 
@@ -46,6 +43,8 @@ Plots turned(Plots plots, bool quarter) { return quarter ? Plots{plots.depth, pl
 BuildToolState& tool_of(Runtime& runtime) { return command_state(runtime).tool; }
 
 bool lays_lines(Runtime& runtime) { return ui_rules(runtime).build_tools.on && placing_building(runtime); }
+
+bool autoclick_held(Runtime& runtime) { return view_key_held(runtime, view_settings(runtime).autoclick_key); }
 
 WorldPoint world_point(const FixedVec3& point) { return {point.x >> 16, point.z >> 16}; }
 
@@ -93,7 +92,7 @@ bool press_tool_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
   }
   if (!ui_rules(runtime).build_tools.on) return false;
   if (key.key == settings.autoclick_key) return true;
-  if (!build_tool_key_held(runtime) || (key.key != SDLK_PAGEUP && key.key != SDLK_PAGEDOWN)) return false;
+  if (!autoclick_held(runtime) || (key.key != SDLK_PAGEUP && key.key != SDLK_PAGEDOWN)) return false;
   change_gap(runtime, key.key == SDLK_PAGEUP ? 1 : -1);
   return true;
 }
@@ -104,15 +103,9 @@ bool turn_tool_wheel(Runtime& runtime, const SDL_MouseWheelEvent& wheel) {
     if (steps != 0) rotate_pending_build(runtime, steps > 0 ? 1 : -1);
     return true;
   }
-  if (!ui_rules(runtime).build_tools.on || !build_tool_key_held(runtime)) return false;
+  if (!ui_rules(runtime).build_tools.on || !autoclick_held(runtime)) return false;
   if (steps != 0) change_gap(runtime, steps > 0 ? 1 : -1);
   return true;
-}
-
-bool only_own_units_block(Runtime& runtime, const PendingBuildSite& site) {
-  sim::match_runtime::Match& match = *runtime.match;
-  const u8 own = match.world.local_player, facing = static_cast<u8>(pending_build_facing(runtime));
-  return building_site(match, command_state(runtime).build_type, site.cell_x, site.cell_z, 0, own, {facing, own}) != 0;
 }
 
 }  // namespace
@@ -149,13 +142,12 @@ std::optional<PendingBuildSite> pending_build_site(Runtime& runtime, const Fixed
   site.depth = depth;
   const u8 way = static_cast<u8>(facing);
   const u16 answer = building_site(match, type, site.cell_x, site.cell_z, 0, match.world.local_player,
-                                   {.facing = way, .own_unit_stands = &site.kickout, .obstacle = &site.obstacle});
+                                   {.facing = way, .own_unit_stands = &site.kickout});
   site.buildable = answer >= site_is_free;
   const i32 height = site.buildable ? answer & sim::match_runtime::site_height_mask
                                     : footprint_height(match, type, site.cell_x, site.cell_z, way);
   site.position.y = height << 16;
   if (site.buildable) site.planned = planned_there(runtime, site);
-  site.buildable &= site.planned != PlannedThere::another;
   return site;
 }
 
@@ -168,36 +160,6 @@ std::optional<PendingBuildSite> build_site_shown(Runtime& runtime, f32 x, f32 y)
   if (const auto in_hand = site_in_hand(runtime, x, y)) return in_hand;
   const auto snapped = snapped_build_site(runtime, x, y);
   return snapped ? snapped : build_site_under(runtime, x, y);
-}
-
-std::string_view told_obstacle(Runtime& runtime, const PendingBuildSite& site) {
-  using data::languages::interface_text;
-  if (site.planned == PlannedThere::another) return interface_text("You ordered a building here");
-  switch (site.obstacle) {
-    case SiteObstacle::none:
-      return {};
-    case SiteObstacle::unexplored:
-      return interface_text("Nobody has been here yet");
-    case SiteObstacle::map_edge:
-      return interface_text("Too close to the edge of the map");
-    case SiteObstacle::unit:
-      return interface_text(only_own_units_block(runtime, site) ? "Your units stand here" : "Something stands here");
-    case SiteObstacle::feature:
-      return interface_text("Trees, rocks or wrecks are in the way");
-    case SiteObstacle::no_vent:
-      return interface_text("This needs a hot vent");
-    case SiteObstacle::slope:
-      return interface_text("Too steep");
-    case SiteObstacle::deep_water:
-      return interface_text("The water is too deep");
-    case SiteObstacle::shallow_water:
-      return interface_text("This needs deeper water");
-    case SiteObstacle::no_exit:
-      return interface_text("What it builds could not get out");
-    case SiteObstacle::shuts_yard:
-      return interface_text("This would shut the way out of a works");
-  }
-  return {};
 }
 
 Plots pending_build_footprint(Runtime& runtime) {
@@ -225,12 +187,7 @@ void place_pending_build_at(Runtime& runtime, const FixedVec3& point, bool queue
   const std::vector<u16> selected = selected_local_ids(runtime);
   const bool somebody_builds = std::ranges::any_of(
       selected, [&](u16 unit) { return builds_pending(runtime.match->world, command_state(runtime), unit); });
-  if (!site->buildable || !somebody_builds) {
-    if (!site->buildable)
-      post_match_message(runtime, typed_game_text(runtime, told_obstacle(runtime, *site)), sim::messages::notice, 0,
-                         no_player);
-    return play_interface_sound(runtime, "notoktobuild");
-  }
+  if (!site->buildable || !somebody_builds) return play_interface_sound(runtime, "notoktobuild");
 
   auto& match = *runtime.match;
   const u8 facing = static_cast<u8>(pending_build_facing(runtime));
@@ -252,11 +209,6 @@ void place_pending_build_at(Runtime& runtime, const FixedVec3& point, bool queue
 
 // --- Lines and rings ---
 
-bool build_tool_key_held(Runtime& runtime) {
-  const PressNote& press = pointer_state(runtime).press;
-  return press.button ? press.lays_line : view_key_held(runtime, view_settings(runtime).autoclick_key);
-}
-
 void lay_build_tool(Runtime& runtime) {
   BuildToolState& tool = tool_of(runtime);
   if (tool.ring_active) return lay_ring(runtime, tool);
@@ -275,7 +227,7 @@ void build_tool_motion(Runtime& runtime, f32 x, f32 y) {
   if (tool.line_active) {
     if (const auto point = build_cursor_point(runtime, x, y)) tool.line_end = world_point(*point);
   } else {
-    const u16 unit = build_tool_key_held(runtime) ? unit_at_pointer(runtime) : u16{0};
+    const u16 unit = autoclick_held(runtime) ? unit_at_pointer(runtime) : u16{0};
     tool.ring_active = unit != 0;
     if (!tool.ring_active) return;
     tool.ring_unit = unit;
@@ -285,7 +237,7 @@ void build_tool_motion(Runtime& runtime, f32 x, f32 y) {
 }
 
 bool build_tool_click(Runtime& runtime, f32 x, f32 y) {
-  if (!lays_lines(runtime) || !build_tool_key_held(runtime)) return false;
+  if (!lays_lines(runtime) || !autoclick_held(runtime)) return false;
   BuildToolState& tool = tool_of(runtime);
   if (tool.ring_active) {
     give_build_tool_orders(runtime);

@@ -1,11 +1,8 @@
 // Build tool: places buildings under the pointer, one at a time or in lines and rings.
 #pragma once
 
-#include <string_view>
-
 #include "app/match/placing/build-facing.h"
 #include "app/match/placing/build-lines.h"
-#include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/legacy-records.h"
 
 union SDL_Event;
@@ -25,9 +22,8 @@ struct PendingBuildSite {
   i32 cell_x = 0, cell_z = 0;  // its first plot
   i32 width = 0, depth = 0;    // plots, as it is turned
   bool buildable = false;
-  bool kickout = false;                            // units stand there that have to move away
-  PlannedThere planned = PlannedThere::nothing;    // ordered before, by the selected builders
-  sim::match_runtime::SiteObstacle obstacle = {};  // when nothing can be built there
+  bool kickout = false;                          // units stand there that have to move away
+  PlannedThere planned = PlannedThere::nothing;  // ordered before, by the selected builders
 };
 
 // Lines and rings are laid while the player holds a key.
@@ -49,14 +45,12 @@ std::optional<FixedVec3> build_cursor_point(Runtime&, f32 x, f32 y);  // canvas 
 std::optional<PendingBuildSite> pending_build_site(Runtime&, const FixedVec3& point);
 std::optional<PendingBuildSite> build_site_under(Runtime&, f32 x, f32 y);
 std::optional<PendingBuildSite> build_site_shown(Runtime&, f32 x, f32 y);  // the same, moved onto what lies near
-std::string_view told_obstacle(Runtime&, const PendingBuildSite& site);    // in the player's language
 Plots pending_build_footprint(Runtime&);
 
 bool place_pending_build(Runtime&, f32 x, f32 y);
 void place_pending_build_at(Runtime&, const FixedVec3& point, bool queued);
 
 // While the player holds the key for lines and rings.
-bool build_tool_key_held(Runtime&);  // at its press, when a button is down
 bool build_tool_click(Runtime&, f32 x, f32 y);
 void build_tool_motion(Runtime&, f32 x, f32 y);
 void lay_build_tool(Runtime&);

@@ -25,7 +25,6 @@
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/queues.h"
-#include "sim/orders/selection/gameplay-input.h"
 
 namespace zq::app {
 namespace {
@@ -234,11 +233,6 @@ std::optional<PendingBuildSite> free_site_near(Runtime& runtime, f32 x, f32 y, i
 
 }  // namespace
 
-bool next_click_takes_back(Runtime& runtime) {
-  const touch_hud::Placement* finger = runtime.touch ? &touch_state(runtime).hud.placement : nullptr;
-  return !finger || !finger->active || finger->next_tap == touch_hud::PlacingTap::take_back;
-}
-
 std::optional<PendingBuildSite> planned_site_meant(Runtime& runtime, f32 x, f32 y) {
   constexpr f32 surely = 10;  // points from its middle, however small the map is shown
   const auto point = placing_building(runtime) ? build_cursor_point(runtime, x, y) : std::nullopt;
@@ -280,18 +274,21 @@ std::optional<PendingBuildSite> site_in_hand(Runtime& runtime, f32 x, f32 y) {
 // --- Wrecks ---
 
 std::optional<FixedVec3> snapped_reclaim_point(Runtime& runtime, const FixedVec3& point) {
-  using sim::gameplay_input::feature_at_position;
   const i32 radius = view_settings(runtime).wreck_snap_radius;
   if (radius <= 0 || !ui_rules(runtime).click_snap.on || !runtime.match || snap_override_held(runtime)) return {};
-  const World& world = runtime.match->world;
-  if (feature_at_position(world, point)) return {};
+  const auto& match = *runtime.match;
+  if (feature_word_under(match, point) != feature_word::none) return {};
 
   const auto middle = [&](i32 x, i32 z) {
     return FixedVec3{x * fixed_plot + half_plot, point.y, z * fixed_plot + half_plot};
   };
   const auto worth = [&](i32 x, i32 z) {
-    const FeatureDef* const def = feature_at_position(world, middle(x, z));
-    return def && (def->flags & feature_flag_reclaimable) && (def->metal > 0 || def->energy > 0) ? 1 : 0;
+    const World& world = match.world;
+    if (x < 0 || z < 0 || x >= world.width_cells || z >= world.height_cells) return 0;
+    const u16 feature = feature_word_under(match, middle(x, z));
+    if (feature >= world.feature_def_count) return 0;
+    const FeatureDef& def = world.feature_defs[feature];
+    return (def.flags & feature_flag_reclaimable) && (def.metal > 0 || def.energy > 0) ? 1 : 0;
   };
   const auto cell = snap_cell({plot_of(point.x), plot_of(point.z)}, radius, point.x >> 16, point.z >> 16, worth);
   return cell ? feature_reclaim_point(runtime, middle(cell->x, cell->z)) : std::nullopt;

@@ -28,9 +28,6 @@ PlannedThere planned_there(Runtime&, const PendingBuildSite& site);
 
 // --- For fingers and pads, which are not exact to a plot, whatever the mod wants ---
 
-// Of a site where the same is planned. A finger first has to choose it again.
-bool next_click_takes_back(Runtime&);
-
 // The same building, planned there before. Who means it points at its middle: all within a plot of its edge may be
 // meant for its neighbour.
 std::optional<PendingBuildSite> planned_site_meant(Runtime&, f32 x, f32 y);

@@ -21,7 +21,7 @@ bool order_drag_pointer(Runtime& runtime, const SDL_Event& event, f32 x, f32 y) 
   if ((!press && !release) || event.button.button != SDL_BUTTON_LEFT) return false;
   const u16 dragged = std::exchange(pointer_state(runtime).dragged_unit, u16{0});
   if (!ui_rules(runtime).build_tools.on || !runtime.match || match_menu_shown(runtime) ||
-      (press && !snap_override_held(runtime))) {
+      !snap_override_held(runtime)) {
     return false;
   }
   if (press) {

@@ -191,24 +191,6 @@ RuntimeOrder* issue_attack_ground(Match& match, u16 unit, const FixedVec3& point
   return order.refused() ? nullptr : &order;
 }
 
-std::string_view attack_refusal(Match& match, u16 unit, u16 target) {
-  const unit_spawn::Slot& slot = match.slots[unit];
-  const CommandSource source = command_source(match, slot);
-  const u8 sea_level = static_cast<u8>(match.world.sea_level);
-  if (!lives(match.world.units[target])) return attack_refusal(source, nullptr, sea_level);  // nobody, or nobody left
-  const CommandTarget aim = command_target(match, slot, match.state.units[target]);
-  return attack_refusal(source, &aim, sea_level);
-}
-
-void say_refusal(Match& match, u16 unit, const char* why) {
-  TickHost(match).play_sound(match.unit_views[unit], UnitAnnouncementCategory::cant, why);
-}
-
-void say_attack_refusal(Match& match, u16 unit, u16 target) {
-  const std::string_view why = attack_refusal(match, unit, target);
-  if (!why.empty()) say_refusal(match, unit, why.data());
-}
-
 // --- Weapons that look for new targets ---
 
 namespace {

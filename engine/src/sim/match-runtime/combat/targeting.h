@@ -1,8 +1,6 @@
 // Targeting: whom units attack, told to or by themselves.
 #pragma once
 
-#include <string_view>
-
 #include "base/numbers.h"
 
 namespace zq {
@@ -23,10 +21,6 @@ bool issue_automatic_attack(Match& match, simulation_state::Unit& unit, simulati
 bool issue_attack(Match& match, u16 unit, u16 target, bool forced);
 bool issue_attack_command(Match& match, u16 unit, u16 target, bool queued, const FixedVec3* point = nullptr);
 RuntimeOrder* issue_attack_ground(Match& match, u16 unit, const FixedVec3& point, bool queued);
-// Why it cannot attack that unit, or the ground for 0; empty when it can.
-std::string_view attack_refusal(Match& match, u16 unit, u16 target);
-void say_refusal(Match& match, u16 unit, const char* why);  // the unit does, to its player
-void say_attack_refusal(Match& match, u16 unit, u16 target);
 void sweep_weapon_targets(Match& match, u8 player, bool admit_all);
 void refresh_strategic_state(Match& match, u8 player);
 

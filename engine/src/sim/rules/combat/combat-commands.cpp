@@ -49,8 +49,27 @@ Name attack_place(const CommandSource& source) {
   return source.weapon0_flags & weapon_flag_dropped ? "AirStrike" : "AirToGround";
 }
 
+// Whether the unit's weapons are for that target, or for a place where there is none.
+bool can_attack(const CommandSource& source, const CommandTarget* target, u8 sea_level) {
+  const bool armed = source.state_flags & unit_state::armed, flies = source.unit_flags & unit_flag_can_fly;
+  if (!source.can_attack || (!armed && !(source.unit_flags & unit_flag_kamikaze))) return false;
+  if (!armed) return true;
+  const bool to_air = source.weapon0_flags & weapon_flag_to_air_weapon;
+  if (!target || target->allied) return !to_air;
+
+  const i32 top = target->height + target->model_height;
+  const bool water_weapon = first_is_water_weapon(source) || second_is_water_weapon(source);
+  if (to_air && !airborne(layer_of(target->state_flags))) return false;
+  if (top < sea_level && !water_weapon) return false;
+  if (only_hits_what_swims(source) && out_of_the_water(*target, sea_level)) return false;
+  const bool hovers = source.unit_flags & unit_flag_can_hover;
+  if (hovers && top >= sea_level && !source.surface_fire && water_weapon) return false;
+  const bool bomber = flies && (source.weapon0_flags & weapon_flag_dropped);
+  return !bomber || !(target->unit_flags & unit_flag_can_fly);
+}
+
 Name attack(const CommandSource& source, const CommandTarget* target, u8 sea_level) {
-  if (!attack_refusal(source, target, sea_level).empty()) return {};
+  if (!can_attack(source, target, sea_level)) return {};
   if (!(source.state_flags & unit_state::armed)) {
     return source.unit_flags & unit_flag_kamikaze ? "Attack_Kamikaze" : nothing;
   }
@@ -119,26 +138,6 @@ Name resolve_combat_command(OrderCommand command, const CommandSource& source, c
   if (command == OrderCommand::attack) return attack(source, target, sea_level);
   if (command == OrderCommand::move) return move(source, target, sea_level);
   return {};
-}
-
-std::string_view attack_refusal(const CommandSource& source, const CommandTarget* target, u8 sea_level) {
-  constexpr std::string_view only_aircraft = "This weapon only reaches aircraft in the air",
-                             only_in_water = "This weapon only reaches what is in the water";
-  const bool armed = source.state_flags & unit_state::armed, flies = source.unit_flags & unit_flag_can_fly;
-  if (!source.can_attack || (!armed && !(source.unit_flags & unit_flag_kamikaze))) return "This unit cannot attack";
-  if (!armed) return {};
-  const bool to_air = source.weapon0_flags & weapon_flag_to_air_weapon;
-  if (!target || target->allied) return to_air ? only_aircraft : std::string_view{};
-
-  const i32 top = target->height + target->model_height;
-  const bool water_weapon = first_is_water_weapon(source) || second_is_water_weapon(source);
-  if (to_air && !airborne(layer_of(target->state_flags))) return only_aircraft;
-  if (top < sea_level && !water_weapon) return "This weapon does not reach under water";
-  if (only_hits_what_swims(source) && out_of_the_water(*target, sea_level)) return only_in_water;
-  const bool hovers = source.unit_flags & unit_flag_can_hover;
-  if (hovers && top >= sea_level && !source.surface_fire && water_weapon) return only_in_water;
-  const bool bomber = flies && (source.weapon0_flags & weapon_flag_dropped);
-  return bomber && (target->unit_flags & unit_flag_can_fly) ? "Bombs do not reach aircraft" : std::string_view{};
 }
 
 u8 combat_order_kind(std::string_view name) { return data::mission_types::index_for_name(name); }

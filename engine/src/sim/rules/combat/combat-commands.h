@@ -61,8 +61,6 @@ struct LoadEligibility {
 // Of moves and attacks. None when the unit cannot; an empty name when there is nothing to order.
 std::optional<std::string_view> resolve_combat_command(OrderCommand command, const CommandSource& source,
                                                        const CommandTarget* target, u8 sea_level);
-// Why the unit cannot attack that target, or a place where there is none, in words for its player. Empty when it can.
-std::string_view attack_refusal(const CommandSource& source, const CommandTarget* target, u8 sea_level);
 // 0 for an empty or unknown name.
 u8 combat_order_kind(std::string_view name);
 

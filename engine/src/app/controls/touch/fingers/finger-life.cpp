@@ -77,12 +77,10 @@ void send_release(Runtime& runtime, const ClaimedFinger& finger, FramePoint at, 
 }
 
 // The fingers share one mouse: another one may have pressed or tapped since. Who uses two thumbs at once means both.
-// But the second press of a double tap that has closed a menu was dropped on purpose.
 void press_again_if_lost(Runtime& runtime, const ClaimedFinger& finger, FramePoint at) {
   const auto& gadgets = hud_gadgets(runtime);
-  const bool dropped = pointer_state(runtime).strays.dropped_button == SDL_BUTTON_LEFT;
-  if (dropped || hud_page(runtime).pressed == finger.gadget || dialog_takes_input(runtime) ||
-      *finger.gadget >= gadgets.size() || gadgets[*finger.gadget].common.name != finger.gadget_name)
+  if (hud_page(runtime).pressed == finger.gadget || dialog_takes_input(runtime) || *finger.gadget >= gadgets.size() ||
+      gadgets[*finger.gadget].common.name != finger.gadget_name)
     return;
   send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, at);
 }

@@ -21,14 +21,6 @@
 namespace zq::app::touch_dispatch_access {
 namespace {
 
-// Beside the frame, since whoever stands in the way may drive on at once.
-void tell_refusal(Runtime& runtime, const PendingBuildSite& site) {
-  TouchState& touch = touch_state(runtime);
-  play_haptic(runtime, Haptic::refused);
-  play_interface_sound(runtime, "notoktobuild");
-  show_tip(touch, told_obstacle(runtime, site), touch.hud.placement.ghost, touch.last_tick_ns);
-}
-
 // The frame waits for another tap, but there is no room for another beside what is planned, or it has given way to
 // where a drill finds nothing: that builds only who taps on the frame itself.
 bool settled_badly(Runtime& runtime) {
@@ -153,7 +145,10 @@ void place_at(Runtime& runtime, FramePoint at) {
   const FramePoint ghost = frame_point(touch.hud.placement.ghost);
   refresh_pointer_modifiers(runtime);
   const auto site = build_site_under(runtime, ghost.x, ghost.y);
-  if (site && !site->buildable) return tell_refusal(runtime, *site);
+  if (site && !site->buildable) {
+    play_haptic(runtime, Haptic::refused);
+    return play_interface_sound(runtime, "notoktobuild");
+  }
   // Who has taken an order back may want it after all.
   const bool takes_back = site && site->planned == PlannedThere::the_same;
   touch.ghost_put = takes_back ? std::optional{ghost} : std::nullopt;

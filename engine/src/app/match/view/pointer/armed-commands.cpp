@@ -1,15 +1,10 @@
 #include "app/match/view/pointer/armed-commands.h"
 
-#include <SDL3/SDL.h>
-
 #include <algorithm>
 
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/order-panel-host.h"
-#include "app/match/view/camera-and-modifiers.h"
-#include "app/match/view/pointer/match-pointer-state.h"
-#include "app/match/view/selection/selected-units.h"
 #include "app/match/view/selection/selection-orders.h"
 #include "sim/match-runtime/match.h"
 #include "ui/gadgets/gadget-kinds.h"
@@ -54,24 +49,6 @@ void light_alone(HudPage& page, std::size_t gadget, bool lit) {
   page.states[gadget].status = lit;
 }
 
-bool shift_key_held(const Runtime& runtime) {
-  return (runtime.state.event_modifiers.value_or(SDL_GetModState()) & SDL_KMOD_SHIFT) != 0;
-}
-
-// Who holds the key and presses such a command again wants to give one more order, not to put it away.
-bool kept_by_shift(Runtime& runtime) { return command_state(runtime).queues && shift_key_held(runtime); }
-
-// Whether any selected unit can carry out what is armed.
-bool armed_for_somebody(Runtime& runtime) {
-  const std::vector<u16> selected = selected_local_ids(runtime);
-  const OrderCommand armed = armed_command(runtime);
-  if (armed == OrderCommand::build_site) {
-    return std::ranges::any_of(
-        selected, [&](u16 unit) { return builds_pending(runtime.match->world, command_state(runtime), unit); });
-  }
-  return !selected.empty() && order_command_available(runtime, ui::hud::order_button_of(armed)->name);
-}
-
 }  // namespace
 
 CommandState& command_state(Runtime& runtime) { return runtime.command.make(); }
@@ -87,11 +64,10 @@ void arm_command(Runtime& runtime, OrderCommand command) {
 bool press_match_command_button(Runtime& runtime, std::size_t gadget) {
   HudPage& page = hud_page(runtime);
   if (gadget >= page.states.size() || !runtime.match) return false;
-  if (page.states[gadget].status != 0 && kept_by_shift(runtime)) return true;
   const auto& common = page.resources.layout[gadget].common;
   const bool on = (common.attribs & attrib::toggle) && page.states[gadget].status == 0;
   if (!run_command(runtime, common.name.c_str(), on)) return false;
-  light_alone(page, gadget, on && command_armed(runtime));  // STOP waits for no click
+  light_alone(page, gadget, on);
   return true;
 }
 
@@ -99,7 +75,7 @@ bool arm_match_command(Runtime& runtime, std::string_view name, bool toggle) {
   const ui::hud::OrderButton* button = ui::hud::order_button_of(name);
   if (!runtime.match || !button || button->name != name || !order_command_available(runtime, name)) return false;
   const bool armed = armed_command(runtime) == button->command;
-  if (armed && (!toggle || kept_by_shift(runtime))) return true;
+  if (armed && !toggle) return true;
   HudPage& page = hud_page(runtime);
   for (std::size_t i = 1; i < page.states.size(); ++i) {
     const auto& common = page.resources.layout[i].common;
@@ -143,19 +119,8 @@ void reset_match_command(Runtime& runtime) {
 }
 
 void finish_issued_command(Runtime& runtime) {
-  if (queueing(runtime)) {
-    // The QUEUE in a finger's ring of orders is for one order only.
-    command_state(runtime).queues = shift_key_held(runtime) || virtual_shift(runtime, ModifierUse::order);
-  } else {
-    reset_match_command(runtime);
-  }
-}
-
-void drop_idle_command(Runtime& runtime) {
-  if (!command_armed(runtime)) return;
-  const bool let_go = command_state(runtime).queues && !shift_held(runtime, ModifierUse::order) &&
-                      !(pointer_state(runtime).press.modifiers & SDL_KMOD_SHIFT);  // its click still counts with it
-  if (let_go || !armed_for_somebody(runtime)) reset_match_command(runtime);
+  if (!queueing(runtime)) return reset_match_command(runtime);
+  command_state(runtime).queues = true;
 }
 
 }  // namespace zq::app

@@ -15,7 +15,7 @@ struct CommandState {
   u16 build_type = 0;          // of an armed building
   u16 builder_type = 0;        // whose page offered it
   u32 buildings_chosen = 0;    // rises with each, also when it is the same again
-  bool queues = false;         // orders were queued with it, and it goes when Shift does
+  bool queues = false;         // orders were queued with it
   bool row = false;            // the next order goes behind the others, and is the last with this command
   bool snapped_point = false;  // the order's point was moved onto what lies nearby
   BuildToolState tool;
@@ -38,7 +38,5 @@ bool match_command_lit(Runtime&, std::size_t gadget);
 bool queueing(Runtime&);               // Shift is held
 void reset_match_command(Runtime&);    // disarms, with the building that was to be placed
 void finish_issued_command(Runtime&);  // the command stays armed while Shift is held
-// Disarms what nobody is left to carry out, and what Shift alone has kept.
-void drop_idle_command(Runtime&);
 
 }  // namespace zq::app

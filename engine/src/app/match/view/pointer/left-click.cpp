@@ -142,10 +142,6 @@ void click_map(Runtime& runtime, f32 x, f32 y, i32 clicks) {
       if (const auto ground = match_world_point(runtime, x, y)) carry_out(runtime, armed, 0, ground, queued);
       return;
     case OrderCommand::blast:
-      if (pick_match_cursor(runtime) == input::OrderCursor::too_far) {
-        const u16 unit = pointer_state(runtime).primary_unit;
-        return say_refusal(*runtime.match, unit, "Not enough energy for this weapon");
-      }
       if (pointer_state(runtime).cursor_unit == 0) return issue_pointer_ground_blast(runtime, x, y, queued);
       [[fallthrough]];
     case OrderCommand::repair:
@@ -160,13 +156,7 @@ void click_map(Runtime& runtime, f32 x, f32 y, i32 clicks) {
 }  // namespace
 
 void handle_match_left_click(Runtime& runtime, f32 x, f32 y, i32 clicks) {
-  if (!runtime.match) return;
-  const auto armed = [&] { return command_armed(runtime); };
-  // The second half of a double click would send the units elsewhere.
-  if (clicks > 1 && pointer_state(runtime).command_spent && !armed()) return;
-  const bool was_armed = armed();
-  click_map(runtime, x, y, clicks);
-  pointer_state(runtime).command_spent = was_armed && !armed();
+  if (runtime.match) click_map(runtime, x, y, clicks);
 }
 
 }  // namespace zq::app

@@ -8,7 +8,5 @@ namespace zq::app {
 // By the armed command. The player's own units are no targets. False when nothing was ordered.
 bool issue_map_orders(Runtime&, const std::optional<FixedVec3>& ground, u16 unit);
 bool issue_radar_orders(Runtime&, f32 x, f32 y);
-// Whether a plain click of this button sends the selection to what lies there on the radar.
-bool radar_click_orders(Runtime&, u8 button);
 
 }  // namespace zq::app

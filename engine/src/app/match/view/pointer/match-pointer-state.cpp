@@ -85,43 +85,17 @@ bool project_unit(void* user, const Unit& unit, i32& x, i32& y) {
 u16 unit_at(Runtime& runtime, f32 x, f32 y) {
   if (megamap_shown(runtime)) return runtime.megamap.get()->hovered;  // the battlefield is hidden
   if (frame_painter(runtime) == FramePainter::metal_view) return metal_pick_unit(runtime, x, y);
-  World& world = runtime.match->world;
-  const u16 standing =
-      sim::selection::unit_under_pointer(*runtime.view, on_screen_lists(runtime), selection_hooks(runtime));
-  const u16 unit = unit_drawn_at(runtime, runtime.view->pointer[0], runtime.view->pointer[1], standing);
-  // Of others only what shows of them is found.
-  const bool others = unit != 0 && world.units[unit].player_id != world.viewing_player;
-  return others && shows_unexplored(runtime, x, y) ? u16{0} : unit;
+  return sim::selection::unit_under_pointer(*runtime.view, on_screen_lists(runtime), selection_hooks(runtime));
 }
 
 // The pointer lies on the part of the radar that stands for the view, and would pull it along.
 bool grabs_radar(Runtime& runtime) {
   const PointerState& pointer = pointer_state(runtime);
-  return runtime.match && !command_armed(runtime) && !radar_click_orders(runtime, SDL_BUTTON_LEFT) &&
-         !pointer.left.active && !pointer.right.active && !match_menu_shown(runtime) && !outcome_title_shown(runtime) &&
-         !megamap_shown(runtime) && !pointer.dragged_unit && !hud_page(runtime).pressed && !unit_info_open(runtime) &&
-         !net_input_suspended(runtime) &&
+  return runtime.match && !pointer.left.active && !pointer.right.active && !match_menu_shown(runtime) &&
+         !outcome_title_shown(runtime) && !megamap_shown(runtime) && !pointer.dragged_unit &&
+         !hud_page(runtime).pressed && !unit_info_open(runtime) && !net_input_suspended(runtime) &&
          radar_viewport_contains(runtime, runtime.state.pointer_x, runtime.state.pointer_y) &&
          sim::gameplay_input::can_start_radar_scroll(*runtime.view, false, true);
-}
-
-// What is built in a works doesn't stand before it for clicks and orders, except for those that would hurt the works.
-u16 works_around(Runtime& runtime, u16 frame) {
-  const World& world = runtime.match->world;
-  const Unit& built = world.units[frame];
-  const OrderCommand armed = armed_command(runtime);
-  const bool means_works = armed == OrderCommand::click || armed == OrderCommand::defend;
-  if (frame == 0 || built.build_remaining == 0 || built.player_id != world.local_player || !means_works) return frame;
-  for (u32 id = 1; id < world.unit_count; ++id) {
-    const Unit& works = world.units[id];
-    if (works.type_index == 0 || works.player_id != world.local_player || id == frame) continue;
-    const UnitDef& type = *definition_of(world, works);
-    const bool inside = std::abs(works.x - built.x) <= type.footprint_x * half_plot &&
-                        std::abs(works.z - built.z) <= type.footprint_z * half_plot;
-    if (inside && type.bmcode == 0 && (type.unit_flags & unit_flag_builder) && works.build_remaining == 0)
-      return static_cast<u16>(id);
-  }
-  return frame;
 }
 
 }  // namespace
@@ -198,7 +172,7 @@ void update_match_pointer(Runtime& runtime, f32 x, f32 y) {
   u16 unit = 0;
   if (over_radar) unit = pick_radar_unit(runtime, x, y);
   if (over_battlefield && armed_command(runtime) != OrderCommand::build_site) unit = unit_at(runtime, x, y);
-  pointer_state(runtime).cursor_unit = runtime.view->hover_unit = works_around(runtime, unit);
+  pointer_state(runtime).cursor_unit = runtime.view->hover_unit = unit;
 }
 
 u16 unit_at_pointer(Runtime& runtime) { return unit_at(runtime, runtime.state.pointer_x, runtime.state.pointer_y); }
@@ -309,11 +283,6 @@ OrderCursor pick_match_cursor(Runtime& runtime) {
 FinePoint way_on_map(Runtime& runtime, FinePoint way) {
   const f64 turn = metal_map_turn(runtime), sine = std::sin(turn), cosine = std::cos(turn);
   return {way.x * cosine + way.y * sine, way.y * cosine - way.x * sine};
-}
-
-MapPoint picture_point(Runtime& runtime, const FixedVec3& point) {
-  if (const auto seen = metal_floor_behind(runtime, point)) return {seen->x >> 16, seen->z >> 16};
-  return {point.x >> 16, (point.z >> 16) - (point.y >> 17)};
 }
 
 }  // namespace zq::app

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "app/match/view/camera/match-camera.h"
-#include "app/match/view/pointer/stray-clicks.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/orders/selection/gameplay-input.h"
 #include "view/selection.h"
@@ -21,8 +20,7 @@ struct LeftDrag {
   bool active = false;
   FixedVec3 press, current;  // whole map pixels
   u32 press_tick = 0;
-  f32 x = 0, y = 0;    // where it began, on the canvas
-  bool moved = false;  // the pointer has left that place
+  f32 x = 0, y = 0;  // where it began, on the canvas
 };
 
 // A right press over the ground: an order, or the map pulled along.
@@ -35,18 +33,11 @@ struct RightDrag {
   u16 modifiers = 0;
 };
 
-// A press on the part of the radar that stands for the view: an order, or the view pulled along.
-struct RadarPress {
-  f32 x = 0, y = 0;  // on the canvas
-  u8 button = 0;
-};
-
 // What a press notes for its release: keys that it counts with may have come up by then.
 struct PressNote {
   u8 button = 0, clicks = 0;  // 0: none is down
   u16 modifiers = 0;          // Shift and Control
   u32 tick = 0;
-  bool on_radar = false, lays_line = false;  // with the build tool's key
 };
 
 // What the button went down on while commanders are placed.
@@ -73,13 +64,10 @@ struct PointerState {
   bool look_begins = false;    // mouse look, in this frame
   bool panel_pressed = false;  // the unit information, or a panel of the touch controls
   bool left_pressed = false;   // on the battlefield or the radar
-  bool command_spent = false;  // the last click gave an order with a command, which is gone since
-  StrayClicks strays;
   PressNote press;
   std::vector<SDL_Event> waiting_keys;  // until a click is over
   LeftDrag left;
   RightDrag right;
-  std::optional<RadarPress> radar;
 };
 
 PointerState& pointer_state(Runtime&);
@@ -106,6 +94,5 @@ sim::gameplay_input::OrderCursor pick_match_cursor(Runtime&);
 
 // Where a way across the screen leads on the map, which a 3D view may show turned.
 FinePoint way_on_map(Runtime&, FinePoint way);
-MapPoint picture_point(Runtime&, const FixedVec3& point);  // of the map, to be in the middle if the point shall be
 
 }  // namespace zq::app

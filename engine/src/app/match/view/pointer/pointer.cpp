@@ -8,7 +8,7 @@
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/pause-menu.h"
-#include "app/match/view/pointer/armed-commands.h"
+#include "app/match/placing/build-tool.h"
 #include "app/match/view/pointer/game-cursors.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
@@ -63,7 +63,6 @@ void pick_cursor_unit(Runtime& runtime, bool) {
   const bool last_of_group = hud_page(runtime).of_group && selected_local_ids(runtime).size() < 2;
   if (shown != 0 && (last_of_group || !(still_selected && unit.player_id == world.local_player)))
     adopt_selected_units(runtime);
-  drop_idle_command(runtime);
   const f32 x = runtime.state.pointer_x, y = runtime.state.pointer_y;
   if (!match_menu_shown(runtime) && !outcome_title_shown(runtime)) {
     update_match_pointer(runtime, x, y);

@@ -74,9 +74,7 @@ bool begin_match_right_drag(Runtime& runtime, f32 x, f32 y) {
       metal_ground_view(runtime)) {
     return false;
   }
-  // Where the left button orders, Control and the right one look around, from the press on.
-  const bool looks = (input_modifiers(runtime, ModifierUse::order) & SDL_KMOD_CTRL) != 0;
-  if (looks && runtime.view->interface_mode != 1) return false;
+  if (input_modifiers(runtime, ModifierUse::order) & SDL_KMOD_CTRL) return false;
   const auto ground = match_world_point(runtime, x, y);
   if (!ground) return false;
   RightDrag drag{true, false, x, y, x, y, {}, *ground, input_modifiers(runtime, ModifierUse::order)};

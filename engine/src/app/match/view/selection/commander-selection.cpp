@@ -90,7 +90,6 @@ void select_local_commander(Runtime& runtime) {
   World& world = runtime.match->world;
   for (Unit& unit : player_units(world, world.players[world.local_player])) {
     if (!lives(unit) || !sim::match_runtime::side_commander(world, unit)) continue;
-    reset_match_command(runtime);  // it was for others
     selection::clear_selection(world, {});
     unit.state_flags |= unit_state::selected;
     runtime.view->panel_unit = 0;

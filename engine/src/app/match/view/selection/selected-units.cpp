@@ -9,6 +9,7 @@
 #include "app/drawing/output/frame-painter.h"
 #include "app/drawing/scene/motion/mirrored-units.h"
 #include "app/match/hud/side-column/build-pages.h"
+#include "app/match/hud/unit-panel.h"
 #include "app/match/match-clock.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/pointer/armed-commands.h"
@@ -16,13 +17,15 @@
 #include "app/match/view/selection/selection-orders.h"
 #include "app/match/view/selection/selection-shortcuts.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
-#include "data/languages.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/units/carry.h"
 #include "view/world-view.h"
 
@@ -33,11 +36,6 @@ constexpr i32 click_reach = 31;  // map pixels
 
 bool own_selected(const World& world, const Unit& unit) {
   return unit.type_index != 0 && unit.player_id == world.local_player && (unit.state_flags & unit_state::selected) != 0;
-}
-
-std::string name_of(const World& world, const Unit& unit) {
-  const UnitDef* definition = definition_of(world, unit);
-  return definition ? std::string{data::languages::unit_display_name(*definition)} : "";
 }
 
 // Where the unit shows on the canvas.
@@ -57,9 +55,10 @@ MapPoint canvas_point(Runtime& runtime, f64 x, f64 y, f64 z) {
 void show_selected(Runtime& runtime, const Unit& unit, u32 count) {
   const World& world = runtime.match->world;
   const UnitDef* definition = definition_of(world, unit);
-  runtime.state.status_text = count == 1 ? name_of(world, unit) + " " + std::to_string(unit.health) + "/" +
+  const std::string name = unit_info_name(runtime, unit.index);
+  runtime.state.status_text = count == 1 ? name + " " + std::to_string(unit.health) + "/" +
                                                std::to_string(definition ? definition->max_damage : 0)
-                                         : std::to_string(count) + " " + name_of(world, unit);
+                                         : std::to_string(count) + " " + name;
 }
 
 // Units of players at other machines are drawn where the playout has them, not where the match does.
@@ -120,10 +119,7 @@ void select_match_unit(Runtime& runtime, f32 x, f32 y, i32 clicks) {
   World& world = runtime.match->world;
   PointerState& pointer = pointer_state(runtime);
   const u16 clicked = pointer.cursor_unit;
-  const bool additive = shift_held(runtime, ModifierUse::selection), whole_kind = clicks >= 2;
-  if (additive && whole_kind && clicked != 0 && world.units[clicked].player_id == world.local_player) {
-    world.units[clicked].state_flags &= ~unit_state::selected;  // and so it ends selected
-  }
+  const bool additive = shift_held(runtime, ModifierUse::selection), whole_kind = clicks >= 2 && !additive;
   sim::selection::select_cursor_unit(*runtime.view, on_screen_lists(runtime), additive, selection_hooks(runtime));
   if (clicked == 0 || !own_selected(world, world.units[clicked])) return adopt_selected_units(runtime);
 
@@ -171,8 +167,14 @@ void area_order_units(Runtime& runtime, MapPoint first, MapPoint last, OrderComm
   if (!runtime.match) return;
   const bool repairs = command == OrderCommand::repair, reclaims = command == OrderCommand::reclaim;
   auto& match = *runtime.match;
-  World& world = match.world;
-  const auto hooks = order_cursor_hooks(runtime);
+  const World& world = match.world;
+  const auto order = [&](u16 unit, const Unit& target, bool queued) {
+    if (reclaims) return !issue_reclaim(match, unit, target.index, queued).refused();
+    if (!repairs) return issue_attack_command(match, unit, target.index, queued);
+    const auto issue =
+        target.build_remaining != 0 ? sim::match_runtime::issue_help_build : sim::match_runtime::issue_repair;
+    return !issue(match, unit, target.index, queued).refused();
+  };
   const std::vector<u16> selected = selected_local_ids(runtime);
   std::vector<u16> ordered;
   u32 targets = 0;
@@ -181,25 +183,17 @@ void area_order_units(Runtime& runtime, MapPoint first, MapPoint last, OrderComm
     const Unit& unit = world.units[i];
     if (!selectable(match, target) || !unit_visible(match, world.viewing_player, unit)) continue;
     const bool own = unit.player_id == world.local_player;
-    const bool friendly = own || allied(match, world.local_player, unit.player_id);
-    if (repairs ? !own : !reclaims && friendly) continue;
+    if (repairs ? !own : !reclaims && own) continue;
     const MapPoint place = unit_canvas_point(runtime, target);
     if (place.x < std::min(first.x, last.x) || place.x > std::max(first.x, last.x) ||
         place.y < std::min(first.y, last.y) || place.y > std::max(first.y, last.y)) {
       continue;
     }
-    bool taken = false;
+    ++targets;
     for (const u16 id : selected) {
-      if (id == target) continue;
-      const u8 kind =
-          sim::gameplay_input::unit_order(world, command, world.units[id], &world.units[target], nullptr, hooks);
-      const bool again = std::find(ordered.begin(), ordered.end(), id) != ordered.end();
-      if (kind == data::mission_types::none) continue;
-      if (!give_order(match, id, kind, {.target = {target}}, queueing(runtime) || again)) continue;
-      if (!again) ordered.push_back(id);
-      taken = true;
+      const bool again = std::ranges::count(ordered, id) != 0;
+      if (id != target && order(id, unit, queueing(runtime) || again) && !again) ordered.push_back(id);
     }
-    targets += taken;
   }
   finish_issued_command(runtime);
   runtime.state.status_text = (repairs ? "repair " : reclaims ? "reclaim " : "attack ") + std::to_string(targets);
@@ -217,19 +211,14 @@ void track_match_drag(Runtime& runtime) {
   if (const auto ground = match_pointer_ground(runtime, runtime.state.pointer_x, runtime.state.pointer_y)) {
     drag.current = *ground;
   }
-  constexpr f32 unsteady_hand = 3;  // canvas pixels
-  drag.moved |= std::hypot(runtime.state.pointer_x - drag.x, runtime.state.pointer_y - drag.y) > unsteady_hand;
 }
 
 bool match_drag_is_click(Runtime& runtime) {
   const LeftDrag& drag = pointer_state(runtime).left;
   if (!drag.active) return true;
-  const bool near =
-      std::abs(drag.current.x - drag.press.x) <= click_reach && std::abs(drag.current.z - drag.press.z) <= click_reach;
-  // A command's target may be taken with a slow finger.
-  const bool quick = frontend_tick(runtime) - drag.press_tick < longest_click || command_armed(runtime);
-  // A slow frame makes a quick click last, and a view that moves brings other ground under a pointer that rests.
-  return drag.moved ? quick && near : quick || near;
+  return frontend_tick(runtime) - drag.press_tick < longest_click &&
+         std::abs(drag.current.x - drag.press.x) <= click_reach &&
+         std::abs(drag.current.z - drag.press.z) <= click_reach;
 }
 
 DragCorners match_drag_corners(Runtime& runtime) {

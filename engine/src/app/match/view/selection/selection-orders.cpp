@@ -11,7 +11,6 @@
 #include "app/match/view/selection/order-trace.h"
 #include "app/match/view/suspended-input.h"
 #include "data/mission-types.h"
-#include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
@@ -28,13 +27,11 @@ using sim::match_runtime::has_queued_order;
 using sim::match_runtime::Match;
 using sim::match_runtime::OrderAim;
 
-// The place by which an order is found in the queue: the ground, what shows there, or the unit that it follows.
+// The place by which an order is found in the queue: the ground, or the unit that it follows.
 std::optional<FixedVec3> place_of(const Match& match, u8 kind, const OrderAim& aim) {
   const bool follows = aim.target && (kind == kinds::follow_ground || kind == kinds::vtol_follow);
   if (follows) return match.world.units[aim.target.index].place();
-  if (!aim.ground) return {};
-  const bool on_feature = kind == kinds::reclaim || kind == kinds::vtol_reclaim || kind == kinds::resurrect;
-  return on_feature ? sim::gameplay_input::feature_place(match.world, *aim.ground) : std::optional{*aim.ground};
+  return aim.ground ? std::optional{*aim.ground} : std::nullopt;
 }
 
 bool queued_already(Runtime& runtime, u16 unit, u8 kind, const OrderAim& aim) {
@@ -48,12 +45,6 @@ bool take_back(Runtime& runtime, u16 unit, u8 kind, const OrderAim& aim) {
   const auto place = place_of(*runtime.match, kind, aim);
   return cancel_queued_order(*runtime.match, unit, kind, aim.target.index, place ? &*place : nullptr,
                              command_state(runtime).snapped_point);
-}
-
-bool attacks(const Match& match, OrderCommand command, u16 target) {
-  const World& world = match.world;
-  const bool enemy = target && !allied(match, world.local_player, world.units[target].player_id);
-  return command == OrderCommand::attack || (command == OrderCommand::click && enemy);
 }
 
 bool moves(u8 kind) { return kind == kinds::move_ground || kind == kinds::vtol_move || kind == kinds::queued_move; }
@@ -95,8 +86,6 @@ std::string issue_selection_orders(Runtime& runtime, OrderCommand command, u16 t
     if (traced && moves(kind)) trace_move(world, orders[i], given, queued);
     if (given && (text.empty() || !moves(kind))) text = name_of(kind, aim.target);
   }
-  if (text.empty() && attacks(match, command, target))
-    say_attack_refusal(match, pointer_state(runtime).primary_unit, target);
   return text;
 }
 

@@ -8,7 +8,6 @@
 #include "app/drawing/output/render.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/files/user-folder/user-paths.h"
-#include "app/match/view/pointer/stray-clicks.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/preferences/preference-host.h"
@@ -135,7 +134,6 @@ void play_movie_resource(Runtime& runtime, std::string_view name) {
     if (watcher) watcher->played(name, file, movie.player.info(), played, !playback.play_sound);
     if (!played.error.empty()) runtime.state.status_text = "movie playback failed: " + played.error;
   }
-  forget_clicks(runtime);
   apply_output_mode(runtime);  // the player changes the renderer
 }
 
