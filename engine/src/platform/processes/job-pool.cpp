@@ -1,23 +1,11 @@
 #include "platform/processes/job-pool.h"
 
 #include <algorithm>
-#include <chrono>
-#include <thread>
 
 namespace zq::platform::job_pool {
 namespace {
 
 constexpr u32 most_threads = 32, most_default_threads = 8;
-// Waking a thread takes longer than most loops, and the next loop of a frame is never far. Not counted in looks: on a
-// busy machine each may take as long as a frame, and threads that never sleep keep it busy.
-constexpr std::chrono::milliseconds longest_look{1};
-
-template <class Condition>
-void look_for(Condition&& found) {
-  const auto end = std::chrono::steady_clock::now() + longest_look;
-  while (!found() && std::chrono::steady_clock::now() < end) std::this_thread::yield();
-}
-
 }  // namespace
 
 u32 default_threads(u32 processors) { return processors < 3 ? 1 : std::min(processors - 1, most_default_threads); }
@@ -48,15 +36,13 @@ void Pool::run(u32 count, Function function, void* context) noexcept {
   }
   Job job{function, context, count};
   job_ = &job;
-  for (u32 i = 0; i < std::min(count - 1, started_); ++i) {
-    workers_[i].called = true;
-    workers_[i].wake.signal();
-  }
+  for (u32 i = 0; i < std::min(count - 1, started_); ++i) workers_[i].wake.signal();
   run_bands_of(job);
   // A worker counts itself busy before it reads the job, so from here on none can find this one anew.
   job_ = nullptr;
-  look_for([this] { return busy_ == 0; });
-  while (busy_ != 0) done_.wait();
+  constexpr u32 most_looks = 4096;  // most loops are over sooner than a thread wakes
+  for (u32 looks = 0; busy_ != 0; ++looks)
+    if (looks >= most_looks) done_.wait();
   in_use_ = false;
 }
 
@@ -68,9 +54,7 @@ void Pool::serve(void* argument) noexcept {
   Worker& worker = *static_cast<Worker*>(argument);
   Pool& pool = *worker.pool;
   for (;;) {
-    look_for([&worker] { return worker.called.load(); });
     worker.wake.wait();
-    worker.called = false;
     if (pool.stopping_) {
       --pool.live_;
       return;

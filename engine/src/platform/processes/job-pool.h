@@ -38,7 +38,6 @@ class Pool {
   struct Worker {
     Pool* pool = nullptr;
     base::threads::Event wake;
-    std::atomic<bool> called = false;  // to a job that it has not begun
   };
 
   static void serve(void* worker) noexcept;
