@@ -87,12 +87,6 @@ void set_game_speed(Runtime& runtime, i32 speed) {
   });
 }
 
-void choose_game_speed(Runtime& runtime, i32 speed) {
-  change_speed(runtime, [speed](WorldView& view, const sim::messages::Hooks&, const Range& range) {
-    view.world.game_speed = view.world.speed_setting = static_cast<u16>(std::clamp(speed, range.min, range.max));
-  });
-}
-
 void take_game_speed(Runtime& runtime, i32 speed) {
   if (!runtime.match) return;
   sim::speed::set_speed(*runtime.view, speed, message_hooks(runtime), game_speed_range(runtime));

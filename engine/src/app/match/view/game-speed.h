@@ -17,8 +17,7 @@ i32 game_speed_key_step(const SDL_KeyboardEvent& key);  // -1, 0 or 1
 bool game_speed_locked(Runtime&);                       // the player watches others at their machines
 void adjust_game_speed(Runtime&, i32 step);
 void set_game_speed(Runtime&, i32 speed);
-void choose_game_speed(Runtime&, i32 speed);  // without a message, where the player sees the number
-void take_game_speed(Runtime&, i32 speed);    // decided elsewhere, and for this match alone
+void take_game_speed(Runtime&, i32 speed);  // decided elsewhere, and for this match alone
 sim::speed::Range game_speed_range(Runtime&);
 
 void lock_game_speed(Runtime&, i32 low, i32 high);  // steps from the normal speed; a speed outside is brought in

@@ -112,7 +112,7 @@ void apply_match_speech(Runtime& runtime, const GameOptions& options) {
 void apply_to_match(Runtime& runtime, const GameOptions& before, const GameOptions& now) {
   if (!runtime.match) return;
   seed_match_options(runtime);
-  if (now.game_speed != before.game_speed) choose_game_speed(runtime, now.game_speed);
+  if (now.game_speed != before.game_speed) set_game_speed(runtime, now.game_speed);
   apply_match_speech(runtime, now);
 }
 

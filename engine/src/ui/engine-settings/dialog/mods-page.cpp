@@ -123,7 +123,7 @@ void place_mod_rows(const Dialog& dialog, ScrolledRows& placed) {
     row.height = spacing;
     row.label_rect = {186, top + 1, 277, 16};
     row.value_rect = {186, top + 3, 277, 12};
-    row.hint_rects[0] = {186, top + 14, 277, 12};
+    row.hint_rects[0] = {186, top + 15, 277, 12};
     row.hint_lines = 1;
     row.control_rect = {158, top, 309, 28};
     placed.rows.push_back(row);
