@@ -73,9 +73,7 @@ TEST(Options, RefuseWithTheirOwnLine) {
       {"--render-script x --zoom 1.5", "--render-script cannot be used with --zoom"},
       {"--render-script x --resolution 8x8 --seed 1",
        "--render-script takes the frame size from the script, not from --resolution"},
-      {"--check-game-files --game-dir x",
-       "--check-game-files begins like a first start, without a game: name the folder to bring in with "
-       "--game-files-source, and leave out --game-dir"},
+      {"--check-game-files --game-dir x", "--check-game-files cannot be used with --game-dir"},
       {"--game-files-expect resumed", "--game-files-expect needs --check-game-files"},
       {"--check-continuous-motion a --continuous-motion-output b --continuous-motion-phase verify --stage c",
        "continuous motion requires an exclusive diagnostic run"},

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <stdexcept>
 
 #include "app/core/options/options.h"
 #include "app/core/text/text-paths.h"
@@ -113,10 +112,6 @@ void install_game_files_check(Options& options) {
   run.game_folder_path = run.documents_folder / "Brunmark";
   run.source_folder_path =
       run.current_folder / (options.game_files_source.empty() ? "source" : options.game_files_source);
-  if (options.game_files_route == GameFilesRoute::folder && !fs::exists(run.source_folder_path, error)) {
-    throw std::runtime_error("--check-game-files brings in a game folder, and there is no " +
-                             path_to_utf8(run.source_folder_path) + ": name one with --game-files-source");
-  }
   fs::create_directories(run.documents_folder, error);
   install_device();
   const auto [name, build] = route_of(options);

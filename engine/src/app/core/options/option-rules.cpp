@@ -190,11 +190,8 @@ void Rules::check_scenes() {
 
 void Rules::check_game_files() {
   if (options.check_game_files) {
-    if (const char* other = first_given(beside_game_files_check)) {
-      refuse_if(true, std::string("--check-game-files begins like a first start, without a game: name the folder to "
-                                  "bring in with --game-files-source, and leave out ") +
-                          other);
-    }
+    if (const char* other = first_given(beside_game_files_check))
+      refuse_if(true, std::string("--check-game-files cannot be used with ") + other);
     if (!options.frames) options.frames = 30;
     return;
   }
