@@ -14,7 +14,6 @@
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/panel-placement.h"
-#include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/settings/menu-host.h"
@@ -140,8 +139,7 @@ TEST_P(Fingers, PressNoButtonThatTheySwipeOverButOneThatTheyTrembleOn) {
   run.step(16, 3);
   load(runtime, Screen::single_player);
   const touch_hud::Point button = middle_of(frontend_view(runtime).resources.layout, "Skirmish");
-  FramePoint at = frame_point({panel_origin(runtime).x + button.x, panel_origin(runtime).y + button.y});
-  point_out_of_phone_menu(runtime, at.x, at.y);
+  const FramePoint at = frame_point({panel_origin(runtime).x + button.x, panel_origin(runtime).y + button.y});
   for (const auto& [way, opened] :
        {std::pair{40, Screen::single_player}, {-40, Screen::single_player}, {9, Screen::skirmish}}) {
     run.drag(at, {at.x + static_cast<f32>(way), at.y});
@@ -181,8 +179,7 @@ TEST_P(Fingers, RaiseAnAmountWithATapAndLowerItByHolding) {
   const i32& metal = frontend_session(runtime).skirmish.slots[0].metal;
   const i32 before = metal;
   const touch_hud::Point amount = middle_of(frontend_view(runtime).resources.layout, "Metal0");
-  FramePoint at = frame_point({panel_origin(runtime).x + amount.x, panel_origin(runtime).y + amount.y});
-  point_out_of_phone_menu(runtime, at.x, at.y);
+  const FramePoint at = frame_point({panel_origin(runtime).x + amount.x, panel_origin(runtime).y + amount.y});
   run.tap(at);
   EXPECT_GT(metal, before);
   run.hold_release(at);

@@ -125,13 +125,9 @@ Colour colour_of(SpanColour colour, bool blinks) {
 void draw_page(const BriefingPainter& painter) {
   constexpr Colour body{228, 234, 233};
   const i32 x = painter.places.text;
-  const bool upright = painter.view.upright();
-  const SourceRect frame = presentation_briefing_frame(x, upright);
-  const i32 size = upright ? painter.size(2 * letters) / 3 : painter.size(letters),
-            step = upright ? painter.size(28) / 3 : painter.size(line_step);
-  painter.panel(frame, 232);
-  painter.write("Mission intelligence", x + 5, upright ? 112 : 130, upright ? 6 : 8, style::ink_field, Weight::bold);
-  SourceRect pen = painter.place({x + 5, upright ? 128 : first_line, 0, 0});
+  painter.panel({x - 4, 108, 354, 306}, 232);  // with its heading, and what turns its pages
+  painter.write("Mission intelligence", x + 5, 130, 8, style::ink_field, Weight::bold);
+  i32 baseline = first_line;
   for (const BriefingLine& line : painter.view.pager.shown()) {
     const std::string text = briefing_display_row(line.text), row = presentation_words(text);
     const auto place = [&](std::size_t byte) { return presentation_words(text.substr(0, byte)).size(); };
@@ -140,11 +136,11 @@ void draw_page(const BriefingPainter& painter) {
       const std::size_t start = place(span.start), end = place(span.start + span.length);
       spans.push_back({start, end - start, colour_of(span.colour, painter.view.blinks)});
     }
+    const SourceRect pen = painter.place({x + 5, baseline, 0, 0});
     draw_presentation_coloured_line(
         painter.surface, painter.fonts,
-        {row, pen.x, pen.y, size, body, Weight::regular, painter.place({x, frame.y, frame.width - 10, frame.height})},
-        spans);
-    pen.y += step;
+        {row, pen.x, pen.y, painter.size(letters), body, Weight::regular, painter.place({x, 140, 344, 236})}, spans);
+    baseline += line_step;
   }
 }
 
@@ -204,7 +200,7 @@ std::string key_of(const PresentationBriefingView& view) {
   const auto add = [&](const std::string& text) { key.append(text).append(1, '\0'); };
   add(std::to_string(view.mission.mission_index));
   add(title_of(view.mission));
-  add(std::to_string(view.pager.page) + (view.narration ? "on" : "off") + (view.upright() ? "upright" : ""));
+  add(std::to_string(view.pager.page) + (view.narration ? "on" : "off"));
   for (const BriefingLine& line : view.pager.shown()) {
     add(line.text);
     if (!line.spans.empty()) add(view.blinks ? "lit" : "");
@@ -214,17 +210,12 @@ std::string key_of(const PresentationBriefingView& view) {
 
 }  // namespace
 
-bool place_presentation_briefing(gui_layout::Layout& layout, PresentationAsset picture, bool upright) {
+bool place_presentation_briefing(gui_layout::Layout& layout, PresentationAsset picture) {
   if (!place_in_slots(layout, briefing_slots)) return false;
   const i32 moved = places_on(picture).text - text_left;
   for (gui_layout::Gadget& gadget : layout) {
-    auto& at = gadget.common;
-    const std::size_t slot = find_slot(briefing_slots, at.name);
-    if (slot > more_bar) continue;
-    at.xpos = static_cast<i16>(at.xpos + moved);
-    if (!upright) continue;
-    const bool text = slot == text_region;
-    at.ypos = text ? 116 : 400, at.width = 228, at.height = text ? 284 : 20;
+    if (find_slot(briefing_slots, gadget.common.name) <= more_bar)
+      gadget.common.xpos = static_cast<i16>(gadget.common.xpos + moved);
   }
   return true;
 }
@@ -254,12 +245,12 @@ const Surface& PresentationBriefing::draw(const PresentationBriefingView& view, 
   if (frame_.size() == output && key == key_) return frame_.logical();
   Surface picture = presentation_plate(plate_, output);
   const BriefingPainter painter{picture, *fonts_, view, places_on(asset_), output};
-  if (!output.plain) darken_edges(painter);
+  darken_edges(painter);
   draw_title(painter);
   draw_page(painter);
   draw_environment(painter);
   draw_controls(painter);
-  frame_.reset(std::move(picture), output.plain);
+  frame_.reset(std::move(picture));
   key_ = std::move(key);
   return frame_.logical();
 }

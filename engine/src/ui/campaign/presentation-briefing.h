@@ -12,19 +12,11 @@
 
 namespace zq::ui::campaign {
 
-inline constexpr i32 presentation_briefing_width = 334;  // of the text, in pixels of the layout
-// On a page. A phone held upright has room for more, and shows a narrower page with smaller letters so much larger.
-inline constexpr std::size_t presentation_briefing_lines = 15, upright_briefing_lines = 30;
+inline constexpr i32 presentation_briefing_width = 334;         // of the text, in pixels of the layout
+inline constexpr std::size_t presentation_briefing_lines = 15;  // on a page
 
 // Moves the briefing's gadgets to where the picture leaves room. False, and nothing moved, for a layout with others.
-bool place_presentation_briefing(gui_layout::Layout& layout, frontend_renderer::PresentationAsset picture,
-                                 bool upright = false);
-
-// Around the text, which begins at `text_x`, its heading, and what turns its pages.
-constexpr frontend_renderer::SourceRect presentation_briefing_frame(i32 text_x, bool upright = false) {
-  return upright ? frontend_renderer::SourceRect{text_x - 4, 98, 236, 326}
-                 : frontend_renderer::SourceRect{text_x - 4, 108, 354, 306};
-}
+bool place_presentation_briefing(gui_layout::Layout& layout, frontend_renderer::PresentationAsset picture);
 
 struct PresentationBriefingView {
   const frontend_renderer::ScreenResources& screen;  // placed
@@ -32,8 +24,6 @@ struct PresentationBriefingView {
   const data::campaign::CampaignFile& mission;
   const BriefingPager& pager;
   bool narration = false, blinks = false;
-
-  bool upright() const { return pager.lines_per_page == upright_briefing_lines; }
 };
 
 class PresentationBriefing {

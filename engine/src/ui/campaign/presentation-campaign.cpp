@@ -104,7 +104,7 @@ void draw_card_picture(const Painter& painter, const Card& card, const Presentat
   if (!selected) return;
   const SourceRect tag = painter.place({card.x + 12, 124, 77, 19});
   blend_source_rect(painter.surface, as_it_is, tag, style::shade, 228);
-  draw_presentation_frame(painter.surface, tag, style::accent, painter.output);
+  draw_outline(painter.surface, as_it_is, tag, style::accent);
   draw_presentation_line(painter.surface, painter.fonts,
                          {"Selected", tag.x + painter.size(8), presentation_centred_baseline(tag, painter.size(8)),
                           painter.size(8), style::accent_light, Weight::bold, tag});
@@ -134,7 +134,7 @@ void draw_card(const Painter& painter, const Card& card, const PresentationPictu
   if (bottom.visible) draw_card_name(painter, card, missions, disabled ? dull : card.colour, disabled, selected);
 
   const SourceRect g = painter.place({card.x, 112, 268, 288});
-  const i32 rings = selected || painter.output.plain ? std::max(2, painter.unit()) : std::max(3, painter.unit()) / 2;
+  const i32 rings = selected ? std::max(2, painter.unit()) : std::max(3, painter.unit()) / 2;
   const Colour& edge = disabled   ? style::edge_quiet
                        : selected ? style::accent
                        : focused  ? style::edge_light
@@ -201,7 +201,7 @@ const Surface& PresentationCampaign::draw(const ScreenResources& screen, i32 sid
   if (frame_.size() == output && key == key_) return frame_.logical();
   Surface picture = presentation_plate(plate_, output);
   const Painter painter{picture, *fonts_, screen, buttons, output};
-  if (!output.plain) blend_source_rect(picture, as_it_is, painter.place({0, 0, 640, 480}), style::shade, 200);
+  blend_source_rect(picture, as_it_is, painter.place({0, 0, 640, 480}), style::shade, 200);
   const SourceRect pen = painter.place({24, 66, 0, 0});
   draw_presentation_heading(picture, *fonts_,
                             {"New campaign", pen.x, pen.y, painter.size(26), style::ink, Weight::bold, {}});
@@ -211,7 +211,7 @@ const Surface& PresentationCampaign::draw(const ScreenResources& screen, i32 sid
     draw_card(painter, cards[i], cards_[i], missions_[i], static_cast<i32>(i) == side);
   }
   draw_buttons(painter, difficulty);
-  frame_.reset(std::move(picture), output.plain);
+  frame_.reset(std::move(picture));
   key_ = std::move(key);
   return frame_.logical();
 }

@@ -51,29 +51,10 @@ present::SurfaceBuffer take_background(frontend_renderer::ScreenResources& resou
   return background;
 }
 
-// As wide as its two buttons, a question can be shown larger.
-void narrow_question(Dialog& dialog, gui_layout::CommonFields& question) {
-  constexpr i16 edge = 12, gap = 24;
-  const i32 yes = dialog_find(dialog, "CHOICE1"), no = dialog_find(dialog, "CHOICE2");
-  if (yes < 0 || no < 0) return;
-  auto* left = &dialog.resources.layout[static_cast<std::size_t>(yes)].common;
-  auto* right = &dialog.resources.layout[static_cast<std::size_t>(no)].common;
-  if (left->xpos > right->xpos) std::swap(left, right);
-  const auto width = static_cast<i16>(left->width + gap + right->width);
-  if (width + 2 * edge >= dialog.root().common.width) return;
-  left->xpos = question.xpos = edge;
-  right->xpos = static_cast<i16>(edge + left->width + gap);
-  question.width = width;
-  dialog.root().common.width = static_cast<i16>(width + 2 * edge);
-}
-
-void set_up_question(Dialog& dialog) {
-  const i32 text = dialog_find(dialog, "TITLE");
-  if (text < 0) return;
-  auto& question = dialog.resources.layout[static_cast<std::size_t>(text)].common;
-  question.attribs |= gadget_render::running_text;
-  const DialogHost& host = dialog_host();
-  if (host.on_phone && host.on_phone(host.user)) narrow_question(dialog, question);
+void mark_question(Dialog& dialog) {
+  const i32 question = dialog_find(dialog, "TITLE");
+  if (question < 0) return;
+  dialog.resources.layout[static_cast<std::size_t>(question)].common.attribs |= gadget_render::running_text;
 }
 
 }  // namespace
@@ -106,7 +87,7 @@ Dialog* dialog_push(const app::ScreenContext& context, DialogKind kind, const ch
     dialog.palette = dialog.resources.palette;
   dialog.background = take_background(dialog.resources, dialog.palette);
   dialog.stages.resize(dialog.resources.layout.size());
-  if (base::same_letters(dialog.name, "yesorno")) set_up_question(dialog);
+  if (base::same_letters(dialog.name, "yesorno")) mark_question(dialog);
   const auto& panel = dialog.root().common;
   if (panel.width > largest_panel || panel.height > largest_panel)
     throw std::runtime_error(std::string{layout} + ": the panel is larger than any screen");

@@ -64,9 +64,8 @@ struct DialogHost {
   bool (*dims_below)(void* user) = nullptr;  // a picture that is finer than the frame, and has done so now
   bool (*panel_below)(void* user, Rect32& panel) = nullptr;  // what the lowest dialog shades
   void (*report)(void* user, const char* problem) = nullptr;
-  i32 (*hud_strip_width)(void* user) = nullptr;      // of a match's side column, on the frame
-  bool (*room)(void* user, Rect32& room) = nullptr;  // where a phone shows them all, in the middle
-  bool (*on_phone)(void* user) = nullptr;
+  i32 (*hud_strip_width)(void* user) = nullptr;                    // of a match's side column, on the frame
+  bool (*room)(void* user, Rect32& room) = nullptr;                // where a phone shows them all, in the middle
   bool (*draws_layer)(void* user) = nullptr;                       // dialogs are drawn apart from the frame
   f64 (*layer_scale)(void* user, const Dialog& dialog) = nullptr;  // pixels that the pointer crosses for one of theirs
 };

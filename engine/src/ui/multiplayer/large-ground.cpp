@@ -1,7 +1,5 @@
 #include "ui/multiplayer/large-ground.h"
 
-#include <algorithm>
-
 #include "base/ascii.h"
 #include "data/languages.h"
 #include "ui/presentation/presentation-pack.h"
@@ -22,13 +20,12 @@ std::optional<PresentationPicture> load_picture(const std::filesystem::path& pac
 
 std::optional<PresentationPicture> load_plates(const std::filesystem::path& pack, const std::string& picture,
                                                OutputSize output) {
-  const bool only_words = output.plain, narrow = 2 * output.width < 3 * output.height;
+  const bool narrow = 2 * output.width < 3 * output.height;
   auto plates = narrow ? load_picture(pack, "screens/" + picture + "-narrow.png") : std::nullopt;
   if (!plates) plates = load_picture(pack, "screens/" + picture + ".png");
   for (std::size_t i = 0; plates && i < plates->pixels.size(); i += 4) {
     const u8* pixel = &plates->pixels[i];
-    const u8 brightest_frame = only_words ? 112 : 0;
-    if (std::max({pixel[0], pixel[1], pixel[2]}) <= brightest_frame) plates->pixels[i + 3] = 0;
+    if (!pixel[0] && !pixel[1] && !pixel[2]) plates->pixels[i + 3] = 0;
   }
   return plates;
 }
@@ -47,9 +44,9 @@ void lay_ground(LargeGround& ground, const std::filesystem::path& pack, const st
   constexpr u32 veil = 150;  // as on the menus
   Surface large = presentation_plate(*land, output);
   const SourceRect whole{0, 0, static_cast<i32>(output.width), static_cast<i32>(output.height)};
-  if (!output.plain) blend_source_rect(large, {}, whole, presentation_style::shade, veil);
+  blend_source_rect(large, {}, whole, presentation_style::shade, veil);
   draw_picture(large, {}, whole, plates->view());
-  ground.frame.reset(std::move(large), output.plain);
+  ground.frame.reset(std::move(large));
 }
 
 }  // namespace zq::ui::frontend_multiplayer

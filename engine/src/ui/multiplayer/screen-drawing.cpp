@@ -210,8 +210,7 @@ class PanelPainter {
 
   void add_list(const Control& control) {
     const bool chat = control.name == "OUTPUT";
-    const bool frames_painted = has_picture() && !host_.ground.frame.size().plain;
-    if (const Rect32 area = area_of(control); !frames_painted)
+    if (const Rect32 area = area_of(control); !has_picture())
       draw_skin(frame_, art_, "LISTBOX", {area.left - 2, area.top - 2, area.right + 2, area.bottom + 2});
     Gadget& gadget = add_gadget(control);
     if (chat) return add_chat(control, gadget);
@@ -355,26 +354,6 @@ const LoadedPanel& full_panel(const ScreenHost& host) {
   if (host.side == SidePanel::none) return host.main;
   const Control& header = host.over.panel.controls.front();
   return header.width >= screen_width && header.height >= screen_height ? host.over : host.main;
-}
-
-std::optional<display_layout::Rect> multiplayer_cover(const ScreenHost& host) {
-  if (!host.message.empty()) {
-    const Rect32 box = message_box(host).box;
-    return display_layout::Rect{box.left, box.top, box.right - box.left + 1, box.bottom - box.top + 1};
-  }
-  if (host.side == SidePanel::none || &full_panel(host) == &host.over) return {};
-  const Control& header = host.over.panel.controls.front();
-  return display_layout::Rect{host.over.x, host.over.y, header.width, header.height};
-}
-
-gui_layout::Layout multiplayer_layout(const ScreenHost& host) {
-  gui_layout::Layout layout;
-  const LoadedPanel& shown = full_panel(host);
-  for (const Control& control : shown.panel.controls) {
-    layout.push_back(gadget_of(control, shown.x, shown.y));
-    layout.back().common.active = control.active;
-  }
-  return layout;
 }
 
 void multiplayer_draw(ScreenHost& host, Frame& frame) {

@@ -28,9 +28,7 @@ struct Painter {
   SourceRect place(const SourceRect& rect) const { return presentation_rectangle(rect, output); }
   i32 size(i32 length) const { return presentation_pixel_size(length, output); }
   void fill(const SourceRect& rect, const Colour& colour) { fill_source_rect(surface, {}, place(rect), colour); }
-  void outline(const SourceRect& rect, const Colour& colour) {
-    draw_presentation_frame(surface, place(rect), colour, output);
-  }
+  void outline(const SourceRect& rect, const Colour& colour) { draw_outline(surface, as_it_is, place(rect), colour); }
   void write(std::string_view game_text, const SourceRect& rect, i32 type, const Colour& colour, Weight weight) {
     write_words(presentation_words(game_text), rect, type, colour, weight);
   }
@@ -81,7 +79,7 @@ void draw_cell(Painter& painter, const EndingScoreCell& cell, const Colour& colo
   const f64 part = cell.maximum < 1 ? 0 : std::clamp(static_cast<f64>(cell.value) / cell.maximum, 0.0, 1.0);
   fill_source_rect(painter.surface, {}, {box.x + 1, box.y + 1, trunc_i32((box.width - 2) * part), box.height - 2},
                    under_figures(colour));
-  draw_presentation_frame(painter.surface, box, {69, 95, 110}, painter.output);
+  draw_outline(painter.surface, as_it_is, box, {69, 95, 110});
   const SourceRect inner{cell.rect.x + 3, cell.rect.y, cell.rect.width - 6, cell.rect.height};
   painter.write(std::to_string(cell.value), inner, 9, {242, 241, 226}, Weight::regular);
 }
@@ -240,11 +238,6 @@ void draw_scroll_bar(Painter& painter, const gui_input::ScrollBar& bar) {
 
 }  // namespace
 
-i32 ending_title_end(FontStack& fonts, const EndingPresentation& ending) {
-  const std::string title = presentation_words(title_of(ending));
-  return title_x + measure_presentation_line(fonts, title, title_size, Weight::bold);
-}
-
 Surface render_presentation_end(const ScreenResources& screen, FontStack& fonts, const EndingPresentation& ending,
                                 OutputSize output, std::span<const ButtonPresentation> buttons,
                                 std::span<const ListPresentation> lists, const LayoutScrolls* scrolls) {
@@ -254,7 +247,7 @@ Surface render_presentation_end(const ScreenResources& screen, FontStack& fonts,
   }
   Surface picture{output.width, output.height, std::vector<u8>(std::size_t{output.width} * output.height * 3)};
   Painter painter{picture, fonts, output};
-  painter.fill({0, 0, 640, 480}, presentation_style::plain_ground);
+  painter.fill({0, 0, 640, 480}, {8, 17, 25});
   painter.fill({0, 0, 640, 5}, ending.victory || ending.watched ? Colour{137, 188, 162} : Colour{194, 118, 104});
   const Colour verdict = ending.victory || ending.watched ? Colour{162, 211, 182} : Colour{234, 155, 132};
   draw_faction_mark(picture, painter.place({22, 16, 38, 38}), ending.side, verdict);

@@ -39,8 +39,6 @@ struct EndingPresentation {
   std::span<const EndingScore> scores;  // ten at most
 };
 
-i32 ending_title_end(FontStack& fonts, const EndingPresentation& ending);  // its right edge
-
 // `scrolls` may be null. Throws for sizes that can't be shown.
 Surface render_presentation_end(const ScreenResources& screen, FontStack& fonts, const EndingPresentation& ending,
                                 OutputSize output, std::span<const ButtonPresentation> buttons,

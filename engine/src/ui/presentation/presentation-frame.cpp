@@ -26,13 +26,12 @@ void dim_behind_dialog(Surface& picture) {
                     almost_black, weight);
 }
 
-void PresentationFrame::reset(Surface native, bool plain) {
+void PresentationFrame::reset(Surface native) {
   if (native.width < frame_width || native.width > 4096 || native.height < frame_height || native.height > 4096 ||
       native.pixels.size() != std::size_t{native.width} * native.height * 3) {
     throw std::runtime_error("presentation baseline requires a bounded, complete native surface");
   }
   native_ = std::move(native);
-  plain_ = plain;
   logical_ = {frame_width, frame_height, std::vector<u8>(logical_bytes)};
   const std::vector<u8> pixels = with_opacity(native_);
   draw_picture(logical_, {}, {0, 0, frame_width, frame_height}, {native_.width, native_.height, pixels});

@@ -10,17 +10,17 @@ void dim_behind_dialog(Surface& picture);
 class PresentationFrame {
  public:
   // Both throw std::runtime_error for pictures out of bounds.
-  void reset(Surface native, bool plain = false);
+  void reset(Surface native);
   // What the front end has drawn over `logical` comes over the large picture, too. `dimmed`: it has dimmed that first.
   const Surface& compose(const Surface& overlay, bool dimmed = false);
 
-  const Surface& logical() const { return logical_; }                          // the same picture, small
-  OutputSize size() const { return {native_.width, native_.height, plain_}; }  // nothing before the first reset
+  const Surface& logical() const { return logical_; }   // the same picture, small
+  OutputSize size() const { return size_of(native_); }  // nothing before the first reset
 
  private:
   Surface native_, logical_, output_;
   std::vector<u8> last_overlay_;
-  bool last_dimmed_ = false, plain_ = false;
+  bool last_dimmed_ = false;
 };
 
 }  // namespace zq::ui::frontend_renderer

@@ -77,10 +77,6 @@ Surface presentation_plate(const PresentationPicture& picture, OutputSize output
     throw std::runtime_error("invalid presentation dimensions or picture");
   }
   Surface plate{output.width, output.height, std::vector<u8>(std::size_t{output.width} * output.height * 3)};
-  if (output.plain) {
-    fill(plate, {0, 0, static_cast<i32>(output.width), static_cast<i32>(output.height)}, style::plain_ground);
-    return plate;
-  }
   const f64 scale = std::max(output.width / f64{1.0 * picture.width}, output.height / f64{1.0 * picture.height});
   const i32 width = trunc_i32(std::ceil(scale * picture.width)), height = trunc_i32(std::ceil(scale * picture.height));
   const SourceRect over{(static_cast<i32>(output.width) - width) / 2,
@@ -89,16 +85,10 @@ Surface presentation_plate(const PresentationPicture& picture, OutputSize output
   return plate;
 }
 
-void draw_presentation_frame(Surface& surface, const SourceRect& rect, const Colour& colour, OutputSize output) {
-  const i32 lines = output.plain ? 2 : 1;
-  for (i32 i = 0; i < lines; ++i)
-    draw_outline(surface, as_it_is, {rect.x + i, rect.y + i, rect.width - 2 * i, rect.height - 2 * i}, colour);
-}
-
 void draw_presentation_surface(Surface& surface, const SourceRect& rect, u32 alpha, OutputSize output) {
   if (rect.empty()) return;
   blend_source_rect(surface, as_it_is, rect, style::surface, alpha);
-  draw_presentation_frame(surface, rect, style::edge, output);
+  draw_outline(surface, as_it_is, rect, style::edge);
   blend_source_rect(surface, as_it_is,
                     {rect.x + 1, rect.y + 1, rect.width - 2, std::max(1, presentation_unit(output) / 2)},
                     style::edge_light, 120);
@@ -118,7 +108,7 @@ Colour draw_presentation_control(Surface& surface, const SourceRect& rect, Prese
   const i32 unit = presentation_unit(output);
   if (look.alpha) {
     blend_source_rect(surface, as_it_is, rect, look.fill, look.alpha);
-    if (look.outline) draw_presentation_frame(surface, rect, *look.outline, output);
+    if (look.outline) draw_outline(surface, as_it_is, rect, *look.outline);
   }
   if (look.bar) {
     const i32 width = rect.width < 12 ? 1 : std::min(rect.width / 6, unit >= 2 ? 2 * unit : 3);

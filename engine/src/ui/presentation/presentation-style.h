@@ -12,7 +12,7 @@ using platform::text_font::Weight;
 struct PresentationPicture;
 
 namespace presentation_style {
-inline constexpr Colour shade{4, 7, 10}, surface{10, 16, 22}, plain_ground{8, 17, 25};
+inline constexpr Colour shade{4, 7, 10}, surface{10, 16, 22};
 inline constexpr Colour edge{80, 95, 104}, edge_light{134, 151, 159}, edge_quiet{50, 60, 66};
 inline constexpr Colour ink{246, 243, 234}, ink_secondary{204, 212, 214}, ink_disabled{120, 130, 135},
     ink_field{222, 196, 146};
@@ -22,7 +22,6 @@ inline constexpr Colour accent{218, 176, 102}, accent_light{244, 214, 156}, focu
 // The size of what is drawn on.
 struct OutputSize {
   u32 width = 0, height = 0;
-  bool plain = false;  // no picture behind the gadgets: parts of it will be shown, with other things between them
 
   bool operator==(const OutputSize&) const = default;
 };
@@ -34,7 +33,7 @@ i32 presentation_unit(OutputSize output);  // how thick lines, bars and rings ar
 i32 presentation_centred_baseline(const SourceRect& rect, i32 size);
 
 // The picture over all of the output, cut equally where it is longer; `cut_above` is the share of what is too high that
-// goes at the top. One colour where the output is plain. Throws std::runtime_error for sizes out of bounds.
+// goes at the top. Throws std::runtime_error for sizes out of bounds.
 Surface presentation_plate(const PresentationPicture& picture, OutputSize output, f64 cut_above = 0.5);
 
 // --- From here on everything is in pixels of the output ---
@@ -63,8 +62,6 @@ void draw_presentation_coloured_line(Surface& surface, FontStack& fonts, const P
                                      std::span<const PresentationTextSpan> spans);
 void draw_presentation_heading(Surface& surface, FontStack& fonts, const PresentationText& line);  // with a soft shadow
 
-// Thin, but thick enough to be whole where parts of the output are shown smaller.
-void draw_presentation_frame(Surface& surface, const SourceRect& rect, const Colour& colour, OutputSize output);
 void draw_presentation_surface(Surface& surface, const SourceRect& rect, u32 alpha, OutputSize output);
 
 enum class PresentationRole : u8 { primary, secondary, back, minor };

@@ -8,7 +8,6 @@
 #include "app/controls/touch/fingers/control-taps.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
-#include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/settings/apply-settings.h"
 #include "ui/engine-settings/settings.h"
 
@@ -53,9 +52,6 @@ FramePoint input_frame_size(Runtime& runtime) {
 f32 touch_px_per_point(Runtime& runtime) {
   if (runtime.state.screen == Screen::match && runtime.layout.density > 0) {
     return touch_control_scale(engine_settings(runtime)) * static_cast<f32>(runtime.layout.density);
-  }
-  if (const auto pieces = phone_menu_pieces(runtime); !pieces.empty()) {
-    return static_cast<f32>(pieces[0].source.width) / static_cast<f32>(std::max(1, pieces[0].window.width));
   }
   int window = 0, output = 0, height = 0;
   if (!runtime.sdl.window || !SDL_GetWindowSize(runtime.sdl.window, &window, &height) || window <= 0) return 1;

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "app/core/runtime/record.h"
-#include "ui/display-layout/menu-pieces.h"
 #include "ui/touch/gestures.h"
 #include "ui/touch/hud-layout.h"
 
@@ -143,7 +142,7 @@ TouchCursor touch_cursor(Runtime&);
 
 namespace touch_dispatch_access {
 
-inline constexpr f32 reach_points = ui::display_layout::finger_reach;  // by which a finger may miss
+inline constexpr f32 reach_points = 22;  // by which a finger may miss
 
 bool in_match(const Runtime&);
 u64 now_ns(const Runtime&);

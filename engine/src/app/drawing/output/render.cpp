@@ -20,7 +20,6 @@
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/match-pictures.h"
 #include "app/screens/campaign/kept-battlefield.h"
-#include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
@@ -32,16 +31,12 @@ namespace {
 
 constexpr i32 frame_width = 640, frame_height = 480;  // of the front end
 
-bool front_end_fills_window(Runtime& runtime) {
-  return native_frontend_shown(runtime) || !phone_menu_pieces(runtime).empty();
-}
-
 void apply_frontend_mode(Runtime& runtime) {
   SDL_Renderer* renderer = runtime.sdl.renderer;
   runtime.layout = {};
   const auto [width, height] =
       end_screen_battlefield_size(runtime.endgame.get(), runtime.state).value_or(MapSize{frame_width, frame_height});
-  const bool fills_window = front_end_fills_window(runtime);
+  const bool fills_window = native_frontend_shown(runtime);
   const bool fitted = fills_window
                           ? SDL_SetRenderLogicalPresentation(renderer, width, height, SDL_LOGICAL_PRESENTATION_STRETCH)
                           : set_frame_presentation(renderer, menu_scaling(runtime.settings.get()), width, height);
@@ -132,7 +127,7 @@ void render(Runtime& runtime) {
   }
   // The end of a mission first shows the battlefield in a frame, then pictures that fill the window.
   if (runtime.sdl.renderer && screen != Screen::loading && screen != Screen::match &&
-      front_end_fills_window(runtime) != output_layers(runtime).fills_window) {
+      native_frontend_shown(runtime) != output_layers(runtime).fills_window) {
     switch_output_mode(runtime);
   }
   update_render_tier(runtime);

@@ -16,7 +16,6 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/game-panels.h"
-#include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/frontend/pictures/presentation-campaigns.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
@@ -71,10 +70,6 @@ void load_planet(Runtime& runtime) {
   show("PLANET", art.rotation);
 }
 
-std::size_t lines_of_page(SDL_Window* window) {
-  return phone_held_upright(window) ? ui::campaign::upright_briefing_lines : ui::campaign::presentation_briefing_lines;
-}
-
 void lay_out_text(Runtime& runtime) {
   BriefingState& briefing = briefing_of(runtime);
   const auto& font = briefing.text_font ? *briefing.text_font : frontend_view(runtime).resources.font;
@@ -82,7 +77,7 @@ void lay_out_text(Runtime& runtime) {
   const std::string* file = data::campaign::campaign_briefing_text(&campaign_state(runtime).campaign);
   auto* presentation = runtime.presentations.make().briefing.get();
   briefing.pager = {};
-  if (presentation) briefing.pager.lines_per_page = lines_of_page(runtime.sdl.window);
+  if (presentation) briefing.pager.lines_per_page = ui::campaign::presentation_briefing_lines;
   if (!region || !file) return;
   const std::string text = help_words(runtime, *file);
   if (presentation) {
@@ -218,12 +213,6 @@ void tick_mission_briefing(Runtime& runtime) {
   const u32 now = static_cast<u32>(SDL_GetTicks());
   if (now < briefing.next_look) return;
   briefing.next_look = now + look_every;
-  // A phone may be turned while it is read.
-  if (runtime.presentations.make().briefing && briefing.pager.lines_per_page != lines_of_page(runtime.sdl.window)) {
-    prepare_presentation_briefing(runtime);
-    lay_out_text(runtime);
-    rebuild_surface(runtime);
-  }
   if (!briefing.narration_on || sounds(runtime).player.stream_busy()) return;
   briefing.narration_on = false;
   show_narration(runtime);

@@ -132,10 +132,8 @@ bool draw_end_presentation(Runtime& runtime, std::span<const renderer::ButtonPre
   const auto* scrolls = frontend_scrolls(runtime);
   std::string key = key_of(ending, view.resources.layout, buttons, lists, scrolls);
   if (shown.frame.size() != output || key != shown.key) {
-    shown.frame.reset(render_presentation_end(view.resources, *shown.fonts, ending, output, buttons, lists, scrolls),
-                      output.plain);
+    shown.frame.reset(render_presentation_end(view.resources, *shown.fonts, ending, output, buttons, lists, scrolls));
     shown.key = std::move(key);
-    shown.title_end = renderer::ending_title_end(*shown.fonts, ending);
   }
   view.frame = shown.frame.logical();
   return true;

@@ -15,8 +15,7 @@ class Runtime;
 struct EndPresentation {
   std::unique_ptr<ui::frontend_renderer::FontStack> fonts;
   ui::frontend_renderer::PresentationFrame frame;
-  std::string key;    // of what `frame` shows
-  i32 title_end = 0;  // its right edge, on 640 by 480
+  std::string key;  // of what `frame` shows
 };
 
 bool end_presentation_enabled(Runtime&);

@@ -1,7 +1,6 @@
 #include "app/screens/frontend/match-dialogs.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <cstring>
 
@@ -12,12 +11,10 @@
 #include "app/match/hud/high-resolution/panel-presentation.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/pause-menu.h"
-#include "app/screens/frontend/pictures/phone-dialogs.h"
 #include "app/screens/text/interface-texts.h"
 #include "ui/dialogs/dialog-composition.h"
 #include "ui/display-layout/bar-growth.h"
 #include "ui/frontend-renderer/colours/panel-shading.h"
-#include "ui/gadgets/gadget-kinds.h"
 
 namespace zq::app {
 namespace {
@@ -166,57 +163,6 @@ void draw_open_dialogs(Runtime& runtime, const Canvas& canvas) {
   }
 }
 
-Rect cut_up_frame(const ui::display_layout::MatchLayout& layout) {
-  const i32 scale = trunc_i32(cut_up_frame_scale(layout));
-  return {0, 0, 640 * scale, 480 * scale};
-}
-
-void put_piece(const Canvas& from, const ui::display_layout::MenuPiece& piece, const Canvas& canvas) {
-  const auto& [source, window] = piece;
-  const std::size_t line = static_cast<std::size_t>(source.width) * channels;
-  std::vector<u8> part(line * static_cast<std::size_t>(source.height));
-  for (i32 y = 0; y < source.height; ++y)
-    std::memcpy(&part[static_cast<std::size_t>(y) * line],
-                &from.pixels[static_cast<std::size_t>((source.y + y) * from.width + source.x) * channels], line);
-  const auto shown =
-      ui::frontend_renderer::resample_picture({static_cast<u32>(source.width), static_cast<u32>(source.height), part},
-                                              static_cast<u32>(window.width), static_cast<u32>(window.height));
-  if (shown.empty()) return;
-  for (i32 y = std::max(0, -window.y); y < std::min(window.height, canvas.height - window.y); ++y) {
-    for (i32 x = std::max(0, -window.x); x < std::min(window.width, canvas.width - window.x); ++x) {
-      const u32 colour = shown[static_cast<std::size_t>(y * window.width + x)];
-      u8* out = &canvas.pixels[static_cast<std::size_t>((window.y + y) * canvas.width + window.x + x) * channels];
-      for (std::size_t i = 0; i < channels; ++i) out[i] = static_cast<u8>(colour >> (8 * i));
-    }
-  }
-}
-
-// The mean of what a panel has between its border and its gadgets.
-std::array<u8, channels> ground_of(const Dialog& dialog, const Canvas& frame, i32 scale) {
-  constexpr i32 border = 4;
-  const auto& panel = dialog.root().common;
-  const i32 x = std::clamp((panel.xpos + border) * scale, 0, frame.width - 1),
-            top = std::clamp((panel.ypos + border) * scale, 0, frame.height - 1),
-            end = std::clamp((panel.ypos + panel.height - border) * scale, top + 1, frame.height);
-  u32 sums[channels] = {};
-  for (i32 y = top; y < end; ++y)
-    for (std::size_t i = 0; i < channels; ++i)
-      sums[i] += frame.pixels[static_cast<std::size_t>(y * frame.width + x) * channels + i];
-  const u32 count = static_cast<u32>(end - top);
-  return {static_cast<u8>(sums[0] / count), static_cast<u8>(sums[1] / count), static_cast<u8>(sums[2] / count), 255};
-}
-
-void draw_cut_up(Runtime& runtime, const Canvas& canvas) {
-  const Rect room = cut_up_frame(runtime.layout);
-  std::vector<u8> whole;
-  const Canvas frame{room.width, room.height, whole};
-  draw_layer(runtime, frame, DialogsDrawn::top, match_dialog_scale(runtime));
-  const auto ground = ground_of(*dialogs::dialog_top(), frame, trunc_i32(match_dialog_scale(runtime)));
-  canvas.pixels.resize(static_cast<std::size_t>(canvas.width * canvas.height) * channels);
-  for (std::size_t i = 0; i < canvas.pixels.size(); i += channels) std::ranges::copy(ground, &canvas.pixels[i]);
-  for (const auto& piece : match_dialog_pieces(runtime)) put_piece(frame, piece, canvas);
-}
-
 }  // namespace
 
 // A phone shows the top one alone, as large as it gets.
@@ -228,7 +174,6 @@ f64 match_dialog_scale(const Runtime& runtime, const Dialog& dialog) {
 
 f64 match_dialog_scale(const Runtime& runtime) {
   const auto& layout = runtime.layout;
-  if (match_dialogs_cut_up(layout)) return cut_up_frame_scale(layout);
   const auto room = room_of_match_dialogs(layout);
   f64 scale = layout.placed ? 1.5 * layout.density : std::max(panel_scale(layout), 1.0);
   const auto fit = [&](i32 width, i32 height) {
@@ -245,22 +190,7 @@ f64 match_dialog_scale(const Runtime& runtime) {
   return scale;
 }
 
-bool cut_up_on_phones(const Dialog& dialog) {
-  return dialog.kind == dialogs::DialogKind::help ||
-         std::ranges::any_of(dialog.resources.layout, [](const ui::gui_layout::Gadget& gadget) {
-           return gadget.common.id == ui::gui_layout::kinds::list_box;
-         });
-}
-
-bool match_dialogs_cut_up(const ui::display_layout::MatchLayout& layout) {
-  const Dialog* top = dialogs::dialog_top();
-  return layout.placed && top && cut_up_on_phones(*top);
-}
-
-f64 cut_up_frame_scale(const ui::display_layout::MatchLayout& layout) { return std::ceil(1.3 * layout.density); }
-
 Rect room_of_match_dialogs(const ui::display_layout::MatchLayout& layout) {
-  if (match_dialogs_cut_up(layout)) return cut_up_frame(layout);
   const Rect canvas{0, 0, layout.canvas_width, layout.canvas_height};
   if (!layout.placed) return canvas;
   const i32 margin = trunc_i32(8 * layout.density);
@@ -279,9 +209,7 @@ bool draw_match_dialogs(Runtime& runtime, i32 width, i32 height, std::vector<u8>
   const bool menu_over_title = top && (runtime.layout.placed || !top->in_column);
   const bool paused =
       pause_title_shown(runtime) && !menu_over_title && !ring_or_sheet_open(runtime);  // which the title would hide
-  if (match_dialogs_cut_up(runtime.layout)) {
-    draw_cut_up(runtime, {width, height, pixels});
-  } else if (dialogs::dialog_top()) {
+  if (dialogs::dialog_top()) {
     draw_open_dialogs(runtime, {width, height, pixels});
   } else if (paused) {
     pixels.assign(static_cast<std::size_t>(width) * static_cast<std::size_t>(height) * channels, 0);

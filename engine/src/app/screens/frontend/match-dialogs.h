@@ -19,11 +19,6 @@ f64 match_dialog_scale(const Runtime&);
 f64 match_dialog_scale(const Runtime&, const ui::frontend_dialogs::Dialog&);             // the column may be narrowed
 ui::display_layout::Rect room_of_match_dialogs(const ui::display_layout::MatchLayout&);  // on the canvas
 
-// On a phone help and those with a list are drawn on a frame as large as the menus', which is cut up as the menus are.
-bool match_dialogs_cut_up(const ui::display_layout::MatchLayout&);
-f64 cut_up_frame_scale(const ui::display_layout::MatchLayout&);  // its pixels to one of theirs
-bool cut_up_on_phones(const ui::frontend_dialogs::Dialog&);
-
 // Draws them into `pixels`, red, green, blue and how opaque. False when there are none.
 bool draw_match_dialogs(Runtime&, i32 width, i32 height, std::vector<u8>& pixels);
 

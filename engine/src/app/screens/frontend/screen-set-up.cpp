@@ -14,7 +14,6 @@
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/panel-placement.h"
-#include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/screen-packages.h"
 #include "app/screens/mods/running-installs.h"
@@ -84,10 +83,6 @@ void bind_dialogs(Runtime& runtime) {
     room.right = trunc_i32((on_canvas.x + on_canvas.width) / scale) - 1;
     room.bottom = trunc_i32((on_canvas.y + on_canvas.height) / scale) - 1;
     return true;
-  };
-  host.on_phone = [](void* user) {
-    Runtime& runtime = *static_cast<Runtime*>(user);
-    return match_shown(user) ? runtime.layout.placed : !phone_menu_pieces(runtime).empty();
   };
   host.draws_layer = match_shown;
   host.layer_scale = [](void* user, const ui::frontend_dialogs::Dialog& dialog) {

@@ -17,7 +17,6 @@
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/match-dialogs.h"
-#include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/frontend/screen-packages.h"
 #include "app/screens/saves/load-screen.h"
 #include "app/screens/saves/offered-games.h"
@@ -166,14 +165,6 @@ void hide(Dialog& dialog, const char* gadget) {
   if (index >= 0) dialog.resources.layout[static_cast<std::size_t>(index)].common.active = 0;
 }
 
-void give_rows_to_fingers(Dialog& dialog) {
-  constexpr i16 row = 28;  // a phone shows the dialog enlarged
-  const i32 index = dialog_find(dialog, list);
-  if (index < 0) return;
-  auto& fields = dialog.resources.layout[static_cast<std::size_t>(index)].fields;
-  if (auto* games = std::get_if<ui::gui_layout::ListBoxFields>(&fields)) games->itemheight = row;
-}
-
 void savegame_on_save_click(Runtime& runtime, const std::string& gadget);
 
 Dialog* open(Runtime& runtime, const char* picture, void (*press)(Runtime&, const std::string&)) {
@@ -193,7 +184,6 @@ Dialog* open(Runtime& runtime, const char* picture, void (*press)(Runtime&, cons
     show_frontend_message(runtime, runtime.state.status_text, message_width);
     return nullptr;
   }
-  if (match_dialogs_cut_up(runtime.layout) || !phone_menu_pieces(runtime).empty()) give_rows_to_fingers(*dialog);
   if (auto* keys = std::get_if<ui::gui_layout::PanelFields>(&dialog->root().fields)) {  // whatever its file says
     keys->crdefault = "LOAD";
     keys->escdefault = "CANCEL";

@@ -13,10 +13,8 @@
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/screens/frontend/match-dialogs.h"
-#include "app/screens/frontend/pictures/phone-dialogs.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/match-placement.h"
-#include "app/screens/settings/menu-host.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/sound/sounds.h"
 #include "ui/dialogs/dialog-stack.h"
@@ -50,7 +48,7 @@ using ui::engine_settings::DialogKind;
 
 constexpr i32 match_button_size = settings_button_size;
 constexpr ui::frontend_renderer::Colour behind_dialog{5, 6, 4};
-constexpr u32 behind_dialog_weight = 128, behind_pieces_weight = 255;  // of 255
+constexpr u32 behind_dialog_weight = 128;  // of 255
 
 EngineSettingsMatchState& host(Runtime& runtime) { return runtime.settings_match_host.make(); }
 
@@ -75,13 +73,7 @@ Rect button_rect(const Runtime& runtime) {
   return {on_canvas(panel.xpos + settings_button.x - menu->x), on_canvas(panel.ypos + settings_button.y - menu->y),
           size, size};
 }
-// On a phone, on the frame that is cut up.
-Rect dialog_rect(const Runtime& runtime) {
-  if (!runtime.layout.placed) return settings_dialog_rect(runtime.layout);
-  const i32 scale = trunc_i32(cut_up_frame_scale(runtime.layout));
-  const auto [x, y, width, height] = settings_dialog_for_fingers();
-  return {x * scale, y * scale, width * scale, height * scale};
-}
+Rect dialog_rect(const Runtime& runtime) { return settings_dialog_rect(runtime.layout); }
 
 bool inside(const Rect& rect, f32 x, f32 y) {
   return x >= static_cast<f32>(rect.x) && y >= static_cast<f32>(rect.y) && x < static_cast<f32>(rect.x + rect.width) &&
@@ -196,60 +188,34 @@ const Surface& draw_dialog_picture(Runtime& runtime) {
   return state.dialog;
 }
 
-struct Part {
-  Rect source;  // of a picture
-  Rect canvas;
-};
+Rect whole(const Surface& picture) { return {0, 0, static_cast<i32>(picture.width), static_cast<i32>(picture.height)}; }
 
-Part whole(const Surface& picture, const Rect& canvas) {
-  return {{0, 0, static_cast<i32>(picture.width), static_cast<i32>(picture.height)}, canvas};
-}
-
-std::vector<Part> dialog_parts(Runtime& runtime, const Surface& picture) {
-  const Rect rect = dialog_rect(runtime);
-  std::vector<Part> parts;
-  for (const auto& [source, window] : match_dialog_pieces(runtime)) {
-    const auto in_picture = [&](i32 length) { return length * static_cast<i32>(picture.width) / rect.width; };
-    parts.push_back({{in_picture(source.x - rect.x), in_picture(source.y - rect.y), in_picture(source.width),
-                      in_picture(source.height)},
-                     window});
-  }
-  if (parts.empty()) parts.push_back(whole(picture, rect));
-  return parts;
-}
-
-void show(Runtime& runtime, TiledTexture& layer, const Surface& picture, std::span<const Part> parts, bool uploaded) {
-  const bool made = layer.ensure(runtime.sdl.renderer, opaque_layer_format(runtime), static_cast<i32>(picture.width),
-                                 static_cast<i32>(picture.height), render_texture_limit(runtime), SDL_BLENDMODE_NONE);
+void show(Runtime& runtime, TiledTexture& layer, const Surface& picture, const Rect& rect, bool uploaded) {
+  const auto [x, y, width, height] = whole(picture);
+  const bool made = layer.ensure(runtime.sdl.renderer, opaque_layer_format(runtime), width, height,
+                                 render_texture_limit(runtime), SDL_BLENDMODE_NONE);
   if (made || !uploaded) layer.upload_rgb24(picture, display_gamma_table(runtime), draw_pool(runtime));
-  const auto floats = [](const Rect& rect) {
-    return SDL_FRect{static_cast<f32>(rect.x), static_cast<f32>(rect.y), static_cast<f32>(rect.width),
-                     static_cast<f32>(rect.height)};
-  };
-  for (const auto& [source, canvas] : parts) {
-    const bool even = source.width % canvas.width == 0;
-    layer.set_scale_mode(even ? SDL_SCALEMODE_NEAREST : SDL_SCALEMODE_LINEAR);
-    const SDL_FRect from = floats(source), to = floats(canvas);
-    layer.draw(runtime.sdl.renderer, &from, &to);
-  }
+  layer.set_scale_mode(width % rect.width == 0 ? SDL_SCALEMODE_NEAREST : SDL_SCALEMODE_LINEAR);
+  const SDL_FRect target{static_cast<f32>(rect.x), static_cast<f32>(rect.y), static_cast<f32>(rect.width),
+                         static_cast<f32>(rect.height)};
+  layer.draw(runtime.sdl.renderer, nullptr, &target);
 }
-
-u32 darkness(const Runtime& runtime) { return runtime.layout.placed ? behind_pieces_weight : behind_dialog_weight; }
 
 void darken_match(Runtime& runtime) {
   SDL_Renderer* renderer = runtime.sdl.renderer;
   SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_BLEND);
   auto colour = behind_dialog;
   apply_gamma_rgb(runtime, colour.data(), 1, 3);
-  SDL_SetRenderDrawColor(renderer, colour[0], colour[1], colour[2], static_cast<u8>(darkness(runtime)));
+  SDL_SetRenderDrawColor(renderer, colour[0], colour[1], colour[2], behind_dialog_weight);
   SDL_RenderFillRect(renderer, nullptr);
   SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_NONE);
 }
 
 // Each share is rounded down by itself, as the software renderer does: a capture is then what the window shows.
-void darken_match(Surface& frame, u32 weight) {
+void darken_match(Surface& frame) {
   for (std::size_t at = 0; at < frame.pixels.size(); ++at) {
-    frame.pixels[at] = static_cast<u8>(frame.pixels[at] * (255 - weight) / 255 + behind_dialog[at % 3] * weight / 255);
+    frame.pixels[at] = static_cast<u8>(frame.pixels[at] * (255 - behind_dialog_weight) / 255 +
+                                       behind_dialog[at % 3] * behind_dialog_weight / 255);
   }
 }
 
@@ -260,11 +226,6 @@ void close_engine_settings_in_match(Runtime& runtime) {
 }
 
 Rect engine_settings_match_rect(const Runtime& runtime) { return dialog_rect(runtime); }
-
-std::optional<ui::display_layout::PhoneMenu> settings_over_match_on_phone(Runtime& runtime) {
-  if (!runtime.layout.placed || !dialog_shown(runtime)) return {};
-  return settings_dialog_parts(*engine_settings_dialog(runtime), settings_dialog_for_fingers());
-}
 
 void register_engine_settings_match_overlay(ScreenRegistry& registry) {
   constexpr i16 above_match_menu = 30'100;  // which takes every input
@@ -297,36 +258,30 @@ void open_engine_settings_in_match(Runtime& runtime, DialogKind kind) {
 
 void compose_engine_settings_layer(Runtime& runtime, Surface& frame) {
   if (!match_button_shown(runtime)) return;
-  const auto stamp = [&frame](const Surface& picture, const Part& part) {
-    ui::frontend_renderer::stretch(frame, part.canvas, picture, part.source);
+  const auto stamp = [&frame](const Surface& picture, const Rect& rect) {
+    ui::frontend_renderer::stretch(frame, rect, picture, whole(picture));
   };
-  const Surface& button = draw_button_face(runtime);
-  stamp(button, whole(button, button_rect(runtime)));
+  stamp(draw_button_face(runtime), button_rect(runtime));
   if (!dialog_shown(runtime)) return;
-  darken_match(frame, darkness(runtime));
-  const Surface& dialog = draw_dialog_picture(runtime);
-  for (const Part& part : dialog_parts(runtime, dialog)) stamp(dialog, part);
+  darken_match(frame);
+  stamp(draw_dialog_picture(runtime), dialog_rect(runtime));
 }
 
 void present_engine_settings_layer(Runtime& runtime) {
   if (!runtime.sdl.renderer || !match_button_shown(runtime)) return;
   OutputLayers& layers = output_layers(runtime);
-  const Surface& button = draw_button_face(runtime);
-  const Part button_part = whole(button, button_rect(runtime));
-  show(runtime, layers.settings_button, button, {&button_part, 1}, false);
+  show(runtime, layers.settings_button, draw_button_face(runtime), button_rect(runtime), false);
   if (!dialog_shown(runtime)) return;
   darken_match(runtime);
   const Surface& picture = draw_dialog_picture(runtime);
-  show(runtime, layers.settings_dialog, picture, dialog_parts(runtime, picture),
-       std::exchange(host(runtime).uploaded, true));
+  show(runtime, layers.settings_dialog, picture, dialog_rect(runtime), std::exchange(host(runtime).uploaded, true));
 }
 
 void draw_settings_button_below(Runtime& runtime, Surface& menu, i32 left, i32 top) {
   if (!engine_settings_fonts(runtime)) return;
   const Surface& button = draw_button_face(runtime);
-  Part part = whole(button, button_rect(runtime));
-  part.canvas.x -= left, part.canvas.y -= top;
-  ui::frontend_renderer::stretch(menu, part.canvas, button, part.source);
+  const Rect at = button_rect(runtime);
+  ui::frontend_renderer::stretch(menu, {at.x - left, at.y - top, at.width, at.height}, button, whole(button));
 }
 
 }  // namespace zq::app

@@ -1,11 +1,8 @@
 // The settings dialog over a match, and the button in the match's menu that opens it.
 #pragma once
 
-#include <optional>
-
 #include "base/numbers.h"
 #include "ui/display-layout/match-layout.h"
-#include "ui/display-layout/menu-pieces.h"
 
 namespace zq::data::mod_profile {
 struct UiRules;
@@ -30,8 +27,6 @@ void open_engine_settings_in_match(Runtime&, ui::engine_settings::DialogKind kin
 void close_engine_settings_in_match(Runtime&);  // whoever leaves the menu, or the match, keeps the settings
 
 ui::display_layout::Rect engine_settings_match_rect(const Runtime&);  // of the dialog, on the canvas
-// Its parts on a frame as large as the menus'. Nothing while it is closed, and where it is shown as a whole.
-std::optional<ui::display_layout::PhoneMenu> settings_over_match_on_phone(Runtime&);
 
 // Over the finished match: into a picture of the canvas, or with the renderer.
 void compose_engine_settings_layer(Runtime&, present::world_renderer::Surface& frame);

@@ -4,7 +4,6 @@
 
 #include <cmath>
 
-#include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
@@ -15,9 +14,7 @@
 #include "app/screens/settings/match-host.h"
 #include "app/screens/settings/menu-item.h"
 #include "app/screens/settings/settings-state.h"
-#include "app/screens/text/interface-texts.h"
 #include "app/sound/sounds.h"
-#include "base/scoped-value.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/engine-settings/drawing/draw-dialog.h"
 #include "ui/engine-settings/drawing/zq-button.h"
@@ -28,17 +25,13 @@ namespace zq::app {
 
 namespace {
 
-using present::world_renderer::Surface;
 using ui::engine_settings::ButtonLook;
-using ui::engine_settings::dialog_height;
-using ui::engine_settings::dialog_width;
 using ui::engine_settings::DialogAction;
 using ui::engine_settings::DialogKind;
 using ui::frontend_renderer::Placement;
 using ui::frontend_renderer::SourceRect;
 
 constexpr i32 button_size = 32;
-constexpr SourceRect whole_frame{0, 0, 640, 480};
 
 EngineSettingsMenuState& host(const ScreenContext& context) { return context.runtime->settings_menu_host.make(); }
 
@@ -90,33 +83,6 @@ void open_from_menu(Runtime& runtime) {
   open_engine_settings_dialog(runtime, DialogKind::engine);
   runtime.settings_menu_host.make() = {.dialog_open = true, .opened_on = runtime.state.screen};
   play_interface_sound(runtime, "Options");
-}
-
-// As wide as the frame on a phone, for fingers: four thirds of its size, each pixel the mean of a square of a finer
-// one.
-constexpr i32 finer = 4, coarser = 3;
-SourceRect dialog_rect(Runtime& runtime) {
-  const bool large = touch_controls_active(runtime) && touch_phone_class(runtime);
-  if (!large) return {menu_dialog_x, menu_dialog_y, dialog_width, dialog_height};
-  return settings_dialog_for_fingers();
-}
-
-void shrink_into(Surface& frame, const SourceRect& rect, const Surface& fine) {
-  const std::size_t row_bytes = std::size_t{fine.width} * 3;
-  for (i32 y = 0; y < rect.height; ++y) {
-    u8* out =
-        &frame.pixels[(static_cast<std::size_t>(rect.y + y) * frame.width + static_cast<std::size_t>(rect.x)) * 3];
-    const u8* square = &fine.pixels[static_cast<std::size_t>(y) * coarser * row_bytes];
-    for (i32 x = 0; x < rect.width; ++x, square += coarser * 3) {
-      for (std::size_t channel = 0; channel < 3; ++channel) {
-        u32 sum = 0;
-        for (std::size_t row = 0; row < coarser; ++row)
-          for (std::size_t column = 0; column < coarser; ++column)
-            sum += square[row * row_bytes + column * 3 + channel];
-        *out++ = static_cast<u8>(sum / (coarser * coarser));
-      }
-    }
-  }
 }
 
 bool pointer_input(const ScreenInput& input) {
@@ -187,14 +153,9 @@ i32 dialog_event(const ScreenContext& context, void*) {
     state.dialog_open = false;
     return 0;
   }
-  const SourceRect rect = dialog_rect(runtime);
-  const f32 scale = static_cast<f32>(rect.width) / dialog_width;
-  const auto place = [scale](f32 at, i32 start) {
-    return trunc_i32(std::floor((at - static_cast<f32>(start)) / scale));
-  };
-  const i32 x = place(input.x, rect.x), y = place(input.y, rect.y);
+  const i32 x = trunc_i32(std::floor(input.x)) - menu_dialog_x, y = trunc_i32(std::floor(input.y)) - menu_dialog_y;
   const i32 key = input.kind == ScreenInputKind::key_down ? input.key : 0;
-  take_action(runtime, settings_dialog_input(runtime, input, x, y, scale), key);
+  take_action(runtime, settings_dialog_input(runtime, input, x, y, 1), key);
   if (key == static_cast<i32>(SDLK_SPACE)) state.held_key = key;
   return 1;
 }
@@ -216,48 +177,14 @@ void draw_menu_dialog(const ScreenContext& context, void*) {
   const auto* dialog = engine_settings_dialog(runtime);
   if (!state.dialog_open || context.screen != state.opened_on || !context.frame || !dialog) return;
   dim_frontend(frontend_view(runtime));
-  const SourceRect rect = dialog_rect(runtime);
-  const auto draw = [&](Surface& surface, const Placement& placement) {
-    draw_dialog(surface, placement, *dialog, *engine_settings_fonts(runtime), engine_settings_icon(runtime));
-  };
-  if (rect.width == dialog_width) return draw(*context.frame, {rect.x, rect.y, 1, {}});
-  Surface fine{finer * dialog_width, finer * dialog_height, {}};
-  fine.pixels.resize(std::size_t{fine.width} * fine.height * 3);
-  const base::ScopedValue not_recorded{runtime.interface_texts.make().recording, false};  // its places are no frame's
-  draw(fine, {0, 0, finer, {}});
-  shrink_into(*context.frame, rect, fine);
+  draw_dialog(*context.frame, {menu_dialog_x, menu_dialog_y, 1, {}}, *dialog, *engine_settings_fonts(runtime),
+              engine_settings_icon(runtime));
 }
 
 }  // namespace
 
 SourceRect settings_menu_button(Runtime& runtime) {
   return button_shown(runtime) ? button_rect(runtime) : SourceRect{};
-}
-
-SourceRect settings_dialog_for_fingers() {
-  const i32 width = dialog_width * finer / coarser, height = dialog_height * finer / coarser;
-  return {(whole_frame.width - width) / 2, (whole_frame.height - height) / 2, width, height};
-}
-
-std::optional<ui::display_layout::PhoneMenu> settings_dialog_on_phone(Runtime& runtime) {
-  const auto* dialog = engine_settings_dialog(runtime);
-  if (!dialog || !runtime.settings_menu_host.make().dialog_open) return {};
-  return settings_dialog_parts(*dialog, dialog_rect(runtime));
-}
-
-ui::display_layout::PhoneMenu settings_dialog_parts(const ui::engine_settings::Dialog& dialog,
-                                                    const SourceRect& whole) {
-  const auto on_frame = [&](const SourceRect& r) {
-    const auto scaled = [&](i32 length) { return length * whole.width / dialog_width; };
-    return ui::display_layout::Rect{whole.x + scaled(r.x), whole.y + scaled(r.y), scaled(r.width), scaled(r.height)};
-  };
-  using namespace ui::engine_settings::geometry;
-  if (dialog.question_row != ui::engine_settings::no_question) return {{on_frame(question_box)}, {}};
-  constexpr SourceRect heading{7, 0, 466, 28}, list{7, 30, 132, 256}, page{152, 30, 324, 260};
-  namespace control = ui::engine_settings::control;
-  const auto button = [&](i32 which) { return on_frame(ui::engine_settings::footer_button(which)); };
-  return {{on_frame(list), on_frame(page), button(control::restore), button(control::cancel), button(control::ok)},
-          on_frame(heading)};
 }
 
 void register_engine_settings_overlays(ScreenRegistry& registry) {

@@ -1,17 +1,11 @@
 // The settings dialog over the menus, and the button that opens it there.
 #pragma once
-#include <optional>
 
 #include "base/numbers.h"
-#include "ui/display-layout/menu-pieces.h"
 #include "ui/frontend-renderer/placement-drawing.h"
 #include "ui/screens/screen-registry.h"
 
 union SDL_Event;
-
-namespace zq::ui::engine_settings {
-struct Dialog;
-}
 
 namespace zq::app {
 
@@ -29,13 +23,7 @@ struct EngineSettingsMenuState {
 
 void register_engine_settings_overlays(ScreenRegistry& registry);
 ui::frontend_renderer::SourceRect settings_menu_button(Runtime&);  // empty while it isn't shown
-// Its parts on the frame; nothing while it is closed.
-std::optional<ui::display_layout::PhoneMenu> settings_dialog_on_phone(Runtime&);
-// Where a phone has it on that frame, which it fills, and its parts when it lies there.
-ui::frontend_renderer::SourceRect settings_dialog_for_fingers();
-ui::display_layout::PhoneMenu settings_dialog_parts(const ui::engine_settings::Dialog& dialog,
-                                                    const ui::frontend_renderer::SourceRect& whole);
-bool menu_opens_engine_settings(Runtime&);  // by their key, now
+bool menu_opens_engine_settings(Runtime&);                         // by their key, now
 bool screen_offers_engine_settings(const RunState&);
 // From a menu or from a match, wherever it may open now.
 void request_engine_settings(Runtime&);

@@ -133,14 +133,6 @@ void publish_best_ping(Lobby& lobby) {
 
 }  // namespace
 
-std::string_view seat_column(std::string_view control) {
-  if (control.empty() || control.back() < '0' || control.back() > '9') return {};
-  control.remove_suffix(1);
-  const bool known =
-      std::ranges::any_of(kRowKeys, [&](std::string_view key) { return key.substr(0, key.size() - 1) == control; });
-  return known ? control : std::string_view{};
-}
-
 void lobby_build_rows(Lobby& lobby, Panel& panel) {
   if (lobby.saved_control_count > 0) panel.controls.resize(static_cast<std::size_t>(lobby.saved_control_count));
   lobby.saved_control_count = static_cast<i32>(panel.controls.size());

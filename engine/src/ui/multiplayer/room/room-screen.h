@@ -30,9 +30,6 @@ LobbyAction lobby_handle_event(Lobby& lobby, Panel& panel);
 LobbyAction lobby_tick(Lobby& lobby, Panel& panel, LobbyFront front, Panel* side_panel);
 bool lobby_ready_to_start(const Lobby& lobby);
 
-// Of a control in a seat's row, such as "SIDE"; empty for all others.
-std::string_view seat_column(std::string_view control);
-
 void lobby_build_rows(Lobby& lobby, Panel& panel);
 void lobby_update_status(Lobby& lobby, Panel& panel);
 void lobby_update_option_buttons(const Lobby& lobby, Panel& panel);

@@ -64,9 +64,8 @@ void draw_card_picture(const PanelPainter& painter, const GadgetView& view, i32 
   if (view.state.disabled) blend_source_rect(surface, as_it_is, g, {10, 18, 25}, 178);
   const i32 band = painter.size(25);
   blend_source_rect(surface, as_it_is, {g.x, g.y + g.height - band, g.width, band}, style::shade, 226);
-  draw_presentation_frame(surface, g, selected ? style::accent : view.outline(), painter.output);
-  if (selected)
-    draw_presentation_frame(surface, {g.x + 1, g.y + 1, g.width - 2, g.height - 2}, style::accent, painter.output);
+  draw_outline(surface, as_it_is, g, selected ? style::accent : view.outline());
+  if (selected) draw_outline(surface, as_it_is, {g.x + 1, g.y + 1, g.width - 2, g.height - 2}, style::accent);
   if (view.state.focused) draw_presentation_focus_ring(surface, g, painter.unit());
 }
 
@@ -92,7 +91,7 @@ void draw_selected_badge(const PanelPainter& painter, const SourceRect& card) {
   const SourceRect badge{card.x + card.width - painter.size(53), card.y + painter.size(8), painter.size(45),
                          painter.size(16)};
   blend_source_rect(painter.surface, as_it_is, badge, style::shade, 228);
-  draw_presentation_frame(painter.surface, badge, style::accent, painter.output);
+  draw_outline(painter.surface, as_it_is, badge, style::accent);
   const i32 size = painter.size(7);
   draw_presentation_line(painter.surface, painter.fonts,
                          {"Selected", badge.x + painter.size(6), presentation_centred_baseline(badge, size), size,
@@ -198,7 +197,7 @@ void draw_list(const PanelPainter& painter, const GadgetView& view, std::size_t 
   Surface& surface = painter.surface;
   const SourceRect frame = list_frame(painter, view.gadget.common);
   blend_source_rect(surface, as_it_is, frame, field, 240);
-  draw_presentation_frame(surface, frame, style::edge, painter.output);
+  draw_outline(surface, as_it_is, frame, style::edge);
   if (const ListPresentation* list = find(painter.view.lists, view.name()))
     draw_rows(painter, view.gadget.common, index, *list);
   if (view.state.focused) draw_presentation_focus_ring(surface, frame, painter.unit());
@@ -206,7 +205,7 @@ void draw_list(const PanelPainter& painter, const GadgetView& view, std::size_t 
 
 void draw_text_box(const PanelPainter& painter, const GadgetView& view) {
   blend_source_rect(painter.surface, as_it_is, view.rect, field, 239);
-  draw_presentation_frame(painter.surface, view.rect, view.outline(), painter.output);
+  draw_outline(painter.surface, as_it_is, view.rect, view.outline());
   if (view.state.focused) draw_presentation_focus_ring(painter.surface, view.rect, painter.unit());
   const auto& c = view.gadget.common;
   write(painter, painter.place({c.xpos + 3, c.ypos, c.width - 6, c.height}),
@@ -231,8 +230,8 @@ void draw_hot_surface(const PanelPainter& painter, const GadgetView& view) {
   const SkirmishBinding binding = row_binding(view.name()).binding;
   const i32 beside =
       binding == SkirmishBinding::none ? painter.size(1) : 0;  // a map fills its place from the corner on
-  draw_presentation_frame(painter.surface, {g.x - beside, g.y - beside, g.width + beside, g.height + beside},
-                          view.outline(), painter.output);
+  draw_outline(painter.surface, as_it_is, {g.x - beside, g.y - beside, g.width + beside, g.height + beside},
+               view.outline());
   const i64 frame = view.shown ? static_cast<i64>(view.shown->frame.value_or(no_frame)) : -1;
   if (binding == SkirmishBinding::colour) {
     const i32 inset = painter.size(3);
@@ -266,7 +265,7 @@ void draw_arrow_button(const PanelPainter& painter, const gui_input::ScrollArea&
   const SourceRect rect = painter.place(rect_of(area));
   if (rect.empty()) return;
   fill_source_rect(painter.surface, as_it_is, rect, pressed ? Colour{58, 46, 27} : Colour{14, 24, 32});
-  draw_presentation_frame(painter.surface, rect, pressed ? style::accent : style::edge, painter.output);
+  draw_outline(painter.surface, as_it_is, rect, pressed ? style::accent : style::edge);
   draw_presentation_arrow(painter.surface, rect, arrow,
                           disabled  ? style::ink_disabled
                           : pressed ? style::accent_light
@@ -320,7 +319,7 @@ void PanelPainter::draw_scroll_bars() const {
     const bool held = hold.holder == static_cast<i32>(gadget), lies = bar.track.width > bar.track.height;
     const SourceRect track = place(rect_of(bar.track));
     fill_source_rect(surface, as_it_is, track, field);
-    draw_presentation_frame(surface, track, style::edge_quiet, output);
+    draw_outline(surface, as_it_is, track, style::edge_quiet);
     draw_knob(*this, bar,
               bar.disabled            ? Colour{48, 59, 65}
               : held && hold.dragging ? style::accent

@@ -99,19 +99,6 @@ void draw_control(Surface& surface, FontStack& fonts, const Control& control, Ou
       surface, fonts, {control.slot.caption, x, first + caption * 7 / 10 + gap, caption, quiet, Weight::regular, clip});
 }
 
-// What stands below the title is shown apart from it, so the land ends above the buttons.
-void end_land(Surface& picture, OutputSize output) {
-  const SourceRect fading = presentation_rectangle({0, 170, 640, 125}, output);
-  for (i32 y = 0; y < fading.height; ++y) {
-    const f64 at = f64{1.0 * y} / fading.height, smooth = at * at * (3 - 2 * at);
-    blend_source_rect(picture, as_it_is, {0, fading.y + y, fading.width, 1}, style::plain_ground,
-                      static_cast<u32>(smooth * 256));
-  }
-  const i32 end = fading.y + fading.height;
-  fill_source_rect(picture, as_it_is, {0, end, fading.width, static_cast<i32>(output.height) - end},
-                   style::plain_ground);
-}
-
 }  // namespace
 
 bool place_presentation_menu(gui_layout::Layout& layout) {
@@ -165,15 +152,13 @@ std::unique_ptr<PresentationMenu> PresentationMenu::open(const std::filesystem::
 
 void PresentationMenu::draw_background(OutputSize output) {
   constexpr f64 cut_above = 0;  // where the game's title stands
-  background_ = presentation_plate(plate_, {output.width, output.height}, cut_above);
-  background_size_ = output;
+  background_ = presentation_plate(plate_, output, cut_above);
   const i32 width = static_cast<i32>(output.width), height = static_cast<i32>(output.height);
   for (i32 y = 0; y < height; ++y) {  // darker towards the top and the bottom
     const f64 at = f64{1.0 * y} / height;
     const f64 alpha = std::max(std::clamp((0.2 - at) * 1000, 0.0, 190.0), std::clamp((at - 0.45) * 390, 0.0, 225.0));
     blend_source_rect(background_, as_it_is, {0, y, width, 1}, style::shade, static_cast<u32>(alpha));
   }
-  if (output.plain) end_land(background_, output);
   const SourceRect pen = presentation_rectangle({24, 36, 0, 0}, output);
   draw_presentation_heading(
       background_, *fonts_,
@@ -199,17 +184,17 @@ const Surface& PresentationMenu::draw(const ScreenResources& screen, std::span<c
   }
   if (std::string language = data::languages::installed_word(); language != language_) {
     language_ = std::move(language);
-    background_size_ = {};
+    background_ = {};
     control_key_.clear();
   }
   std::string key = presentation_control_key(screen.layout, buttons);
   if (frame_.size() == output && key == control_key_) return frame_.logical();
-  if (background_size_ != output) draw_background(output);
+  if (size_of(background_) != output) draw_background(output);
   Surface picture = background_;
   for (const gui_layout::Gadget& gadget : screen.layout) {
     if (const auto control = control_of(gadget, buttons, output)) draw_control(picture, *fonts_, *control, output);
   }
-  frame_.reset(std::move(picture), output.plain);
+  frame_.reset(std::move(picture));
   control_key_ = std::move(key);
   return frame_.logical();
 }

@@ -37,7 +37,6 @@ class PresentationMenu {
   std::unique_ptr<FontStack> fonts_;
   PresentationFrame frame_;
   Surface background_;
-  OutputSize background_size_;
   std::string control_key_, language_;  // of the picture that is kept
 };
 

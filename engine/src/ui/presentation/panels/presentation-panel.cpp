@@ -215,16 +215,16 @@ const Surface& PresentationPanel::draw(const PresentationPanelView& view, Output
   PanelPainter painter{surface, *fonts_, view, kind_, side_cards_, output};
   if (kind_ == PresentationPanelKind::load_game) {
     const auto& panel = view.screen.layout.front().common;
-    if (!output.plain) put_over_backdrop(surface, view.backdrop, painter.place_gadget(panel));
+    put_over_backdrop(surface, view.backdrop, painter.place_gadget(panel));
     painter.origin_x = panel.xpos;
     painter.origin_y = panel.ypos;
-  } else if (!output.plain) {
+  } else {
     shade_full_screen(surface, kind_);
   }
   draw_headings(painter);
   painter.draw_gadgets();
   painter.draw_scroll_bars();
-  frame_.reset(std::move(surface), output.plain);
+  frame_.reset(std::move(surface));
   control_key_ = std::move(key);
   return frame_.logical();
 }

@@ -13,14 +13,11 @@
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/radar.h"
-#include "app/screens/frontend/pictures/frontend-view.h"
-#include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "base/measures.h"
 #include "ui/gadgets/layout-input.h"
-#include "ui/multiplayer/room/room-screen.h"
-#include "ui/multiplayer/screen-input.h"
+#include "ui/multiplayer/screen-host.h"
 
 namespace zq::app::touch_dispatch_access {
 namespace {
@@ -124,32 +121,6 @@ bool meant_to_open_sheet(Runtime& runtime, const ClaimedFinger& finger) {
          finger.landing_ns <= touch.sheet_opened_ns + touch_gestures::Thresholds{}.double_tap_ms * ns_in_ms;
 }
 
-// The seats of a phone's battle room stand so close together that a finger may mean the next one. Then it only shows
-// them larger, until it goes "Back".
-bool changes_view_of_seats(Runtime& runtime, FramePoint at) {
-  namespace multiplayer = ui::frontend_multiplayer;
-  constexpr f32 least_apart = 12;  // points
-  auto& host = multiplayer::multiplayer_host();
-  bool& enlarged = frontend_view(runtime).seats_enlarged;
-  if (host.screen != multiplayer::MultiplayerScreen::battle_room || phone_menu_pieces(runtime).empty())
-    return enlarged = false;
-  if (host.side != multiplayer::SidePanel::none || !host.message.empty()) return false;
-  const auto& controls = host.main.panel.controls;
-  const i32 under = multiplayer::control_at(host, floored(at).x, floored(at).y);
-  const std::string name = under < 0 ? "" : controls[static_cast<std::size_t>(under)].name;
-  if (enlarged) {
-    enlarged = name != "PREVMENU";
-    return !enlarged;
-  }
-  const auto meant = [&](const multiplayer::Control& control) {
-    const Rect place{control.x, control.y, control.width, control.height};
-    return control.active && !control.grayed && control.kind == multiplayer::ControlType::button &&
-           !multiplayer::seat_column(control.name).empty() &&
-           contains(grown(place, floored({points_to_pixels(runtime, least_apart), 0}).x), floored(at));
-  };
-  return enlarged = !multiplayer::seat_column(name).empty() && std::ranges::count_if(controls, meant) > 1;
-}
-
 void claim_what_shows(Runtime& runtime, ClaimedFinger& finger) {
   const FramePoint at = finger.press_point = finger.sent_point = finger.landing_point;
   const TouchState& touch = touch_state(runtime);
@@ -165,7 +136,6 @@ void claim_what_shows(Runtime& runtime, ClaimedFinger& finger) {
     if (!frame_owned_by_package(runtime)) return find_gadget(runtime, finger, true);
     if (!ui::frontend_multiplayer::multiplayer_showing()) return;
     finger.press_point = finger.sent_point = on_multiplayer_button(at, points_to_pixels(runtime, reach_points));
-    if (changes_view_of_seats(runtime, finger.press_point)) claim_control(finger, {});
     return;
   }
 

@@ -10,7 +10,6 @@
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/drawing/output/window/present-error.h"
 #include "app/match/view/pointer/game-cursors.h"
-#include "app/screens/frontend/pictures/phone-menu.h"
 
 namespace zq::app {
 namespace {
@@ -46,9 +45,7 @@ void present_cursor(Runtime& runtime, SDL_FPoint pointer, SDL_FPoint pixel) {
 }  // namespace
 
 void present_software_cursor(Runtime& runtime) {
-  SDL_FPoint at{runtime.state.pointer_x, runtime.state.pointer_y};
-  point_out_of_phone_menu(runtime, at.x, at.y);
-  present_cursor(runtime, at, {1, 1});
+  present_cursor(runtime, {runtime.state.pointer_x, runtime.state.pointer_y}, {1, 1});
 }
 
 void present_stretched_frames_cursor(Runtime& runtime) {
@@ -59,11 +56,9 @@ void present_stretched_frames_cursor(Runtime& runtime) {
       !SDL_GetRenderLogicalPresentation(renderer, &frame_width, &frame_height, &mode) || frame_height <= 0) {
     return;
   }
-  SDL_FPoint at{runtime.state.pointer_x, runtime.state.pointer_y};
-  point_out_of_phone_menu(runtime, at.x, at.y);
   const f32 narrowing = static_cast<f32>(height) * static_cast<f32>(frame_width) /
                         (static_cast<f32>(width) * static_cast<f32>(frame_height));
-  present_cursor(runtime, at, {narrowing, 1});
+  present_cursor(runtime, {runtime.state.pointer_x, runtime.state.pointer_y}, {narrowing, 1});
 }
 
 void present_framed_pictures_cursor(Runtime& runtime) {

@@ -5,7 +5,6 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
-#include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/text/interface-texts.h"
 
@@ -18,8 +17,7 @@ namespace renderer = ui::frontend_renderer;
 renderer::OutputSize own_screen_size(Runtime& runtime) {
   constexpr f32 longest_side = 4096;
   SDL_FRect area{};
-  if (!runtime.sdl.renderer || !phone_menu_pieces(runtime).empty() ||
-      !SDL_GetRenderLogicalPresentationRect(runtime.sdl.renderer, &area) || area.w <= 0) {
+  if (!runtime.sdl.renderer || !SDL_GetRenderLogicalPresentationRect(runtime.sdl.renderer, &area) || area.w <= 0) {
     return presentation_output_size(runtime);
   }
   return {static_cast<u32>(std::clamp(area.w, 640.0f, longest_side)),
@@ -45,8 +43,6 @@ const Surface* composed_frontend_picture(Runtime& runtime) {
   InterfaceTexts* texts = runtime.interface_texts.get();
   renderer::PresentationFrame* frame = shown_presentation(runtime);
   if (frame && !frame->size().width) frame = nullptr;
-  // That of the screen below a panel may have been drawn for a picture of another shape.
-  if (frame && runtime.state.screen == Screen::map_selection && !phone_menu_pieces(runtime).empty()) frame = nullptr;
   const Surface& base = frontend_view(runtime).frame;
   const bool dimmed = frontend_view(runtime).dimmed;
   if (!screens || !texts || texts->paints.empty()) return frame ? &frame->compose(base, dimmed) : nullptr;

@@ -10,7 +10,6 @@
 
 #include "formats/pictures/gaf.h"
 #include "present/world/viewport.h"
-#include "ui/display-layout/menu-pieces.h"
 #include "ui/frontend-renderer/layout-scrolls.h"
 #include "ui/frontend-renderer/menu-sparks.h"
 #include "ui/frontend-renderer/screen-resources.h"
@@ -45,9 +44,6 @@ struct FrontendView {
   std::optional<std::size_t> hovered_gadget;
   i32 last_button = 0;   // 1 the left, 2 the right one
   f32 wheel_turned = 0;  // since the last row; touchpads tell it in many small parts
-  // Of a phone's menu, on which a press began.
-  std::optional<ui::display_layout::MenuPiece> held_piece;
-  bool seats_enlarged = false;  // a phone's battle room shows nothing else
   i32 focus_index = none;
   bool focus_moved = false;  // by a key, since the screen opened
   std::string focused_list;  // on campaign screens, whose layout changes, the focus has a name

@@ -5,7 +5,6 @@
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
-#include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "ui/campaign/borrowed-pictures.h"
@@ -51,7 +50,7 @@ void prepare_presentation_briefing(Runtime& runtime) {
   const auto picture = has_presentation_briefing(runtime) ? ui::campaign::briefing_picture(mission) : std::nullopt;
   if (!picture) return;
   ui::gui_layout::Layout placed = frontend_view(runtime).resources.layout;
-  if (!ui::campaign::place_presentation_briefing(placed, *picture, phone_held_upright(runtime.sdl.window))) {
+  if (!ui::campaign::place_presentation_briefing(placed, *picture)) {
     return tell_presentation_skipped("briefing", "unsupported controls or layout");
   }
   std::string problem;

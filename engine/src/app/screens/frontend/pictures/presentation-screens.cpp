@@ -14,11 +14,9 @@
 #include "app/screens/frontend/main-menu-screen.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/game-panels.h"
-#include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/frontend/pictures/presentation-campaigns.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
-#include "base/scoped-value.h"
 #include "ui/multiplayer/screen-host.h"
 #include "ui/screens/screen-registry.h"
 
@@ -157,11 +155,7 @@ renderer::OutputSize presentation_output_size(Runtime& runtime) {
   int width = 0, height = 0;
   const bool known = runtime.sdl.renderer && SDL_GetRenderOutputSize(runtime.sdl.renderer, &width, &height);
   if (!known || width <= 0 || height <= 0) width = 1672, height = 941;
-  if (!phone_menu_pieces(runtime).empty()) {
-    const u32 finer = std::min(width, height) > 640 ? 4 : 2;  // each piece is shown larger than it would be as a whole
-    return {640 * finer, 480 * finer, true};
-  }
-  const f64 scale = std::min(std::max({1.0, 640.0 / width, 480.0 / height}), longest_side / std::max(width, height));
+  const f64 scale = std::min(1.0, longest_side / std::max(width, height));
   return {static_cast<u32>(std::max(640, trunc_i32(width * scale))),
           static_cast<u32>(std::max(480, trunc_i32(height * scale)))};
 }
@@ -177,8 +171,6 @@ bool draw_presentation(Runtime& runtime, std::span<const renderer::ButtonPresent
   PresentationScreens& screens = *runtime.presentations.get();
   const renderer::OutputSize output = presentation_output_size(runtime);
   const bool over_another = screens.panel && screens.panel->kind() == PresentationPanelKind::load_game;
-  std::optional<base::ScopedValue<ui::gui_layout::Layout>> on_phone;
-  if (!phone_menu_pieces(runtime).empty()) on_phone.emplace(view.resources.layout, phone_menu_layout(runtime));
   view.frame = menu ? screens.menu->draw(view.resources, buttons, output)
                     : screens.panel->draw({.screen = view.resources,
                                            .buttons = buttons,

@@ -19,7 +19,6 @@
 #include "app/screens/frontend/maps/map-picture.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/panel-placement.h"
-#include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/screen-packages.h"
@@ -56,12 +55,11 @@ ButtonCondition condition_of(Runtime& runtime, const FrontendView& view, std::si
 std::vector<ButtonPresentation> present_buttons(Runtime& runtime, const FrontendView& view) {
   const auto& layout = view.resources.layout;
   const i32 focus = frontend_has_keyboard(runtime) ? frontend_focus(runtime) : FrontendView::none;
-  const auto shown = phone_menu_pieces(runtime).empty() ? layout : phone_menu_layout(runtime);
   std::vector<ButtonPresentation> buttons(layout.size());
   for (std::size_t i = 0; i < layout.size(); ++i) {
     ButtonPresentation& button = buttons[i];
     const std::string& name = button.gadget = layout[i].common.name;
-    button.condition = shown[i].common.active ? condition_of(runtime, view, i) : ButtonCondition::hidden;
+    button.condition = layout[i].common.active ? condition_of(runtime, view, i) : ButtonCondition::hidden;
     if (const auto image = view.images_of.find(name); image != view.images_of.end()) button.sprite = image->second;
     if (const auto frame = view.frames_of.find(name); frame != view.frames_of.end()) button.frame = frame->second;
     if (const auto stage = view.stages_of.find(name); stage != view.stages_of.end()) button.stage = stage->second;

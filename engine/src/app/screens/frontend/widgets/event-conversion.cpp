@@ -5,7 +5,6 @@
 #include <cmath>
 
 #include "app/core/runtime/runtime.h"
-#include "app/screens/frontend/pictures/phone-menu.h"
 
 namespace zq::app {
 namespace {
@@ -24,10 +23,9 @@ SDL_FPoint lost_offset(SDL_Renderer* renderer) {
           (area.y - std::floor(area.y)) * static_cast<f32>(height) / area.h};
 }
 
-template <class Move>
-void move_pointer(SDL_Event& event, SDL_WindowID window, Move by) {
+void move_pointer(SDL_Event& event, SDL_FPoint by, SDL_WindowID window) {
   const auto move = [&](SDL_WindowID over, f32& x, f32& y) {
-    if (over == window) by(x, y);
+    if (over == window) x += by.x, y += by.y;
   };
   switch (event.type) {
     case SDL_EVENT_MOUSE_MOTION:
@@ -66,10 +64,7 @@ bool convert_event_to_frame(Runtime& runtime, SDL_Event& event) {
   SDL_Renderer* renderer = runtime.sdl.renderer;
   if (!SDL_ConvertEventToRenderCoordinates(renderer, &event)) return false;
   const SDL_FPoint offset = lost_offset(renderer);
-  move_pointer(event, SDL_GetWindowID(SDL_GetRenderWindow(renderer)), [&](f32& x, f32& y) {
-    x += offset.x, y += offset.y;
-    point_into_phone_menu(runtime, event.type, x, y);
-  });
+  if (offset.x != 0 || offset.y != 0) move_pointer(event, offset, SDL_GetWindowID(SDL_GetRenderWindow(renderer)));
   return true;
 }
 

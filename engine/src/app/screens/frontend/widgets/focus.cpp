@@ -8,7 +8,6 @@
 #include "app/core/runtime/runtime.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
-#include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "app/screens/settings/menu-host.h"
 #include "base/ascii.h"
@@ -37,8 +36,7 @@ i32 default_focus(const ui::gui_layout::Layout& layout) {
 // skirmish's setup has some to choose from. The button of the settings is none of the layout, but the keys reach it as
 // one after the last.
 ui::gui_layout::Layout layout_for_keys(Runtime& runtime, bool from_a_gadget) {
-  ui::gui_layout::Layout layout =
-      phone_menu_pieces(runtime).empty() ? frontend_view(runtime).resources.layout : phone_menu_layout(runtime);
+  ui::gui_layout::Layout layout = frontend_view(runtime).resources.layout;
   for (auto& gadget : layout) {
     if (gadget.common.id == ui::gui_layout::kinds::hot_surface && runtime.state.screen != Screen::skirmish)
       gadget.common.active = 0;

@@ -4,14 +4,11 @@
 
 #include <algorithm>
 
-#include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
 #include "app/screens/frontend/options-screens.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/panel-placement.h"
-#include "app/screens/frontend/pictures/phone-menu.h"
 #include "ui/frontend-renderer/layout-scrolls.h"
-#include "ui/gadgets/gadget-kinds.h"
 
 namespace zq::app {
 namespace {
@@ -44,65 +41,6 @@ std::size_t find_list(Runtime& runtime, std::string_view name) {
   return 0;
 }
 
-struct WindowSize {
-  int width = 0, height = 0;
-};
-
-std::optional<WindowSize> window_for_fingers(Runtime& runtime) {
-  WindowSize size;
-  const bool known = touch_controls_active(runtime) && SDL_GetWindowSize(runtime.sdl.window, &size.width, &size.height);
-  return known && size.width > 0 && size.height > 0 ? std::optional{size} : std::nullopt;
-}
-
-// A phone held upright has no room for the empty end of a wide list, so its bar comes to stand beside the words. What
-// is told about a map gets more and shorter lines, which can be larger.
-void draw_in_what_is_wide(Runtime& runtime, ui::gui_layout::Layout& layout) {
-  constexpr i16 widest = 300;
-  const auto window = window_for_fingers(runtime);
-  if (!window || window->height <= window->width || !touch_phone_class(runtime)) return;
-  if (runtime.state.screen == Screen::new_campaign) return;  // its picture is drawn around the whole list
-  for (auto& gadget : layout) {
-    auto& list = gadget.common;
-    if (runtime.state.screen == Screen::map_selection && list.name == "DESCRIPTION")
-      list.width = std::min(list.width, widest);
-    if (list.id != ui::gui_layout::kinds::list_box || list.width <= widest) continue;
-    for (auto& other : layout) {
-      auto& bar = other.common;
-      if (bar.id == ui::gui_layout::kinds::scroll_bar && bar.assoc == list.assoc && bar.xpos > list.xpos + widest)
-        bar.xpos = static_cast<i16>(bar.xpos - list.width + widest);
-    }
-    list.width = widest;
-  }
-}
-
-// Of the frame, to a point of the window, where the gadget is shown.
-f32 pixels_per_point(Runtime& runtime, const WindowSize& window, const ui::gui_layout::CommonFields& gadget) {
-  const ScreenPoint origin = panel_origin(runtime);
-  const i32 x = origin.x + gadget.xpos + gadget.width / 2, y = origin.y + gadget.ypos + gadget.height / 2;
-  for (const auto& [source, place] : phone_menu_pieces(runtime)) {
-    if (x >= source.x && x < source.x + source.width && y >= source.y && y < source.y + source.height)
-      return static_cast<f32>(source.height) / static_cast<f32>(std::max(1, place.height));
-  }
-  return input_frame_size(runtime).y / static_cast<f32>(window.height);
-}
-
-// Rows of a height that a finger can tell apart, and as many as fit whole.
-void make_room_for_fingers(Runtime& runtime, FrontendView& view) {
-  const auto window = window_for_fingers(runtime);
-  if (!window) return;
-  for (LayoutScrolls::List& bound : view.scrolls.lists) {
-    auto& gadget = view.resources.layout[bound.gadget];
-    if (!gadget.common.active) continue;  // its place on a phone isn't known yet
-    const f32 pixels = pixels_per_point(runtime, *window, gadget.common);
-    const i32 room = bound.list.height - 2,
-              least = std::max<i32>(bound.list.pitch, trunc_i32(ui::display_layout::finger_row * pixels));
-    if (least <= 0) continue;
-    const i32 rows = (room + least / 3) / least;  // rather a little lower than one row fewer
-    bound.list.pitch = static_cast<i16>(room / std::max(rows, 1));
-    std::get<ui::gui_layout::ListBoxFields>(gadget.fields).itemheight = bound.list.pitch;
-  }
-}
-
 }  // namespace
 
 LayoutScrolls* frontend_scrolls(Runtime& runtime) {
@@ -116,19 +54,16 @@ LayoutScrolls* frontend_scrolls(Runtime& runtime) {
 void bind_frontend_scrolls(Runtime& runtime, std::string_view layout, std::string_view sprites) {
   FrontendView& view = frontend_view(runtime);
   ui::frontend_renderer::ScreenResources& screen = view.resources;
-  draw_in_what_is_wide(runtime, screen.layout);
   view.own_scroll_art = ui::frontend_renderer::gaf_named_after(layout, sprites);
   const auto art =
       ui::frontend_renderer::scroll_art(view.own_scroll_art ? &screen.sprites : nullptr, screen.shared_sprites);
   view.scrolls =
       ui::frontend_renderer::bind_layout_scrolls(screen.layout, art, formats::fnt::line_height(screen.font), 1);
   view.bound_gadgets = screen.layout.size();
-  make_room_for_fingers(runtime, view);
 }
 
 void fill_frontend_list(Runtime& runtime, std::string_view list, std::size_t rows) {
   if (const std::size_t gadget = find_list(runtime, list)) {
-    make_room_for_fingers(runtime, frontend_view(runtime));  // what stands beside it may have come since it was bound
     fill_layout_list(frontend_view(runtime).scrolls, frontend_view(runtime).resources.layout, gadget, rows);
   }
 }
