@@ -150,20 +150,6 @@ TEST(TouchLayout, ItemsOfSelectKeepTheirPlacesWhileABuildingIsPlaced) {
   });
 }
 
-TEST(TouchLayout, HeldUprightThePhoneLeavesTheBattleItsWholeWidthAndHasTheOrdersBelowIt) {
-  on_every_screen([](const Viewport& view) {
-    if (!view.upright()) return;
-    const Frame frame = lay_out(view, busy_hud(view));
-    EXPECT_GE(frame.overlay.width, view.width * 9 / 10);
-    EXPECT_GE(frame.overlay.height, view.height / 2);
-    for (const Control order : {Control::rail_order, Control::more, Control::build, Control::queue, Control::select}) {
-      const ControlRect* button = frame.find(order, order == Control::more ? rail_capacity(view) - 1 : 0);
-      ASSERT_TRUE(button) << "control " << int(order);
-      EXPECT_GE(button->rect.y, bottom(frame.overlay));
-    }
-  });
-}
-
 TEST(TouchLayout, WhatLiesWithinTheCoveredEdgesIsTheBattlefieldsForEveryFinger) {
   on_every_screen([](const Viewport& view) {
     const i32 reach = view.pt(22);
@@ -284,18 +270,6 @@ TEST(TouchLayout, LargerControlsMakeLargerPicturesAndKeepStopAtHand) {
         EXPECT_GT(picture, usual);
       }
     }
-  }
-}
-
-TEST(TouchLayout, EachSizeMakesLargerRowsOnAnUprightPhone) {
-  i32 smaller = 0;
-  for (const f32 scale : {1.0f, 1.25f, 1.5f}) {
-    const Viewport view{.width = 390, .height = 844, .scale = scale, .phone = true};
-    const Frame frame = lay_out(view, busy_hud(view));
-    const ControlRect* queue = frame.find(Control::queue);
-    ASSERT_TRUE(queue);
-    EXPECT_GT(queue->rect.height, smaller) << scale;
-    smaller = queue->rect.height;
   }
 }
 

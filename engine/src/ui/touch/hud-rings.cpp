@@ -104,10 +104,8 @@ std::optional<u8> build_ring_hit(const BuildRing& ring, Point point, const Viewp
 GroupRing make_group_ring(const Viewport& view) {
   const i32 outer = view.pt(84);
   const PhoneGeometry phone = phone_geometry(view, false);
-  const Rect upright_row = upright_geometry(view).groups;
   // Its lower left corner: beside the left column, above the row of groups.
-  const Point corner = view.upright() ? Point{upright_row.x, upright_row.y - view.pt(8)}
-                       : view.phone
+  const Point corner = view.phone
                            ? Point{phone.column_right + view.pt(12), phone.bottom_row - view.pt(8)}
                            : Point{view.field().x + view.pt(100), bottom(view.field()) - 2 * view.pt(8) - view.pt(52)};
   const Rect place = view.handed({corner.x, corner.y - 2 * outer, 2 * outer, 2 * outer});

@@ -48,7 +48,7 @@ void add_top_strip(FrameBuilder& b, const PhoneGeometry& g, i32 x0) {
 void add_groups(FrameBuilder& b, const Rect& row) {
   if (b.hud.chat_open) return b.add_row(row, {Control::close_chat, Control::chat});
   const i32 store = b.add_group_chips({row.x, row.y, row.width - b.pt(52), row.height}, 52, 4);
-  if (b.hud.has_selection || !b.view.upright()) b.add(Control::store, {store, row.y, b.pt(52), row.height});
+  b.add(Control::store, {store, row.y, b.pt(52), row.height});
 }
 
 void add_sheet(FrameBuilder& b, const PhoneGeometry& g, const Rect& select) {
@@ -68,7 +68,9 @@ void add_sheet(FrameBuilder& b, const PhoneGeometry& g, const Rect& select) {
   b.add_menu(panel, b.frame.inner.y, floor);
 }
 
-void arrange_sideways(FrameBuilder& b) {
+}  // namespace
+
+void arrange_phone(FrameBuilder& b) {
   PhoneGeometry g = phone_geometry(b.view, b.hud.banner.shown);
   const Rect safe = b.view.safe_area();
   b.frame.inner = grown(safe, -b.pt(8));
@@ -90,52 +92,5 @@ void arrange_sideways(FrameBuilder& b) {
                 g.bottom_row - b.pt(8));
   add_sheet(b, g, b.frame.find(Control::select)->rect);
 }
-
-// --- Held upright ---
-
-void add_head(FrameBuilder& b, const UprightGeometry& g) {
-  const i32 gap = b.pt(4), x = g.head.x + g.head.height + b.pt(8), width = right(g.head) - x,
-            y = bottom(g.head) - b.pt(44);
-  b.frame.minimap = {g.head.x, g.head.y, g.head.height, g.head.height};
-  b.frame.top_bar = {x, g.head.y, width, y - gap - g.head.y};
-  b.add_row({x, y, width, b.pt(44)}, {Control::zoom_out, Control::zoom_in, Control::pause, Control::menu});
-}
-
-void add_upright_rail(FrameBuilder& b, const Rect& row) {
-  const i32 slots = std::min(rail_capacity(b.view), b.hud.rail_count);
-  for (i32 i = 0; i < slots; ++i) {
-    b.add(i + 1 < slots ? Control::rail_order : Control::more, b.share_of(row, i, slots), Anchor::free, i);
-  }
-}
-
-void add_upright_sheet(FrameBuilder& b, const UprightGeometry& g) {
-  const i32 top = g.line, gap = b.pt(8);
-  if (b.hud.sheet == Sheet::more) return add_more_sheet(b, right(g.rail), top, g.rail.y - gap);
-  if (b.hud.sheet == Sheet::drawer) return add_drawer(b);
-  const i32 floor = g.tools.y - gap;
-  Rect panel = b.menu_panel(g.tools.width, floor - top);
-  panel.x = right(g.tools) - panel.width;
-  panel.y = b.hud.sheet == Sheet::select ? floor - panel.height : top;
-  b.add_menu(panel, top, floor);
-}
-
-void arrange_upright(FrameBuilder& b) {
-  const UprightGeometry g = upright_geometry(b.view);
-  const bool banner = b.hud.banner.shown;
-  b.frame.inner = grown(b.view.safe_area(), -b.pt(8));
-  add_head(b, g);
-  const Rect line{g.head.x, g.line, g.head.width, b.pt(banner ? 36 : 28)};
-  banner ? b.add_banner(line) : static_cast<void>(b.frame.hint = line);
-  add_upright_rail(b, g.rail);
-  b.add_row(g.tools, {Control::build, Control::queue, Control::add, Control::clear, Control::select});
-  add_groups(b, g.groups);
-  add_upright_sheet(b, g);
-  const i32 floor = b.hud.sheet == Sheet::drawer ? std::min(g.groups.y, b.frame.sheet.y) : g.groups.y;
-  b.set_overlay(g.head.x, g.line + b.pt(36 + 8), right(g.head), floor - b.pt(8));
-}
-
-}  // namespace
-
-void arrange_phone(FrameBuilder& b) { b.view.upright() ? arrange_upright(b) : arrange_sideways(b); }
 
 }  // namespace zq::ui::touch_hud

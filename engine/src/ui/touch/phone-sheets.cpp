@@ -39,7 +39,7 @@ Grid picture_grid(const FrameBuilder& b, i32 width, i32 height, i32 below) {
     Grid grid{std::min<i32>(b.hud.drawer_items, most_cells), columns, 0, 0, below};
     const i32 rows = std::max(1, grid.rows());
     grid.width = grid.cell_height =
-        std::min({b.view.high(84), (width - (columns - 1) * gap) / columns, (height + gap) / rows - gap - below});
+        std::min({b.pt(84), (width - (columns - 1) * gap) / columns, (height + gap) / rows - gap - below});
     if (grid.width >= best.width) best = grid;
   }
   return best;
@@ -104,17 +104,13 @@ void add_more_sheet(FrameBuilder& b, i32 end, i32 top, i32 floor) {
 
 void add_drawer(FrameBuilder& b) {
   const Rect safe = b.view.safe_area();
-  const bool at_foot = b.view.upright();  // so that the battle stays in sight
   const i32 margin = b.pt(8), heading = b.pt(b.hud.builder_selected ? 100 : 56),
-            most = at_foot ? safe.height / 2 : safe.height;
-  const i32 width = (at_foot ? safe.width : b.pt(drawer_width)) - 2 * margin;
-  const Grid grid = drawer_grid(b, width, most - heading - margin);
-  const i32 height = at_foot ? heading + std::max(b.pt(44), grid.height(b)) + margin : safe.height;
-  const Rect panel = b.frame.sheet = {safe.x, bottom(safe) - height, width + 2 * margin, height};
-  // At the foot of the screen the buttons stay where they are, however many pictures there are above them.
-  add_drawer_heading(b, {panel.x, at_foot ? bottom(panel) - heading : panel.y, panel.width, heading});
+            width = b.pt(drawer_width) - 2 * margin;
+  const Grid grid = drawer_grid(b, width, safe.height - heading - margin);
+  const Rect panel = b.frame.sheet = {safe.x, safe.y, width + 2 * margin, safe.height};
+  add_drawer_heading(b, {panel.x, panel.y, panel.width, heading});
 
-  const Rect area{panel.x + margin, panel.y + (at_foot ? margin : heading), width, grid.height(b)};
+  const Rect area{panel.x + margin, panel.y + heading, width, grid.height(b)};
   add_grid(b, b.frame.drawer_cells, grid, {area.x, area.y});
   b.frame.offers_named = grid.below > 0;
   b.frame.drawer_area = area;

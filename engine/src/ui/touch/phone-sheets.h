@@ -5,7 +5,7 @@
 
 namespace zq::ui::touch_hud {
 
-inline constexpr f32 drawer_width = 276;  // in points, where it stands at the side
+inline constexpr f32 drawer_width = 276;  // in points
 
 void add_more_sheet(FrameBuilder& builder, i32 end, i32 top, i32 floor);  // to the left of `end`, on the floor
 void add_drawer(FrameBuilder& builder);

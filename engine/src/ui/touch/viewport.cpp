@@ -8,8 +8,6 @@
 namespace zq::ui::touch_hud {
 namespace {
 
-constexpr f32 least_upright = 368;  // points
-
 i32 rail_room(const Viewport& view) {
   return bottom(view.safe_area()) - view.pt(8) - phone_geometry(view, false).rail_top;
 }
@@ -23,17 +21,10 @@ f32 Viewport::unit() const {
   const Rect safe = safe_area();
   if (empty(safe)) return wanted;
   if (!phone) return std::min(wanted, static_cast<f32>(safe.height) / least_with_panels);
-  return std::min({wanted, static_cast<f32>(safe.width) / least_width,
-                   static_cast<f32>(safe.height) / (upright() ? least_upright : least_height)});
+  return std::min({wanted, static_cast<f32>(safe.width) / least_width, static_cast<f32>(safe.height) / least_height});
 }
 
 i32 Viewport::pt(f32 points) const { return static_cast<i32>(std::lround(points * unit())); }
-
-i32 Viewport::high(f32 points) const {
-  if (!upright()) return pt(points);
-  const f32 most = static_cast<f32>(safe_area().height) / least_upright;
-  return static_cast<i32>(std::lround(points * std::max(unit(), std::min(scale, most))));
-}
 
 i32 Viewport::centred(i32 from, i32 to, i32 size) const {
   return from + pt(std::floor(static_cast<f32>(to - from - size) / unit() * 0.5f));
@@ -46,11 +37,6 @@ Rect Viewport::safe_area() const {
 Rect Viewport::field() const {
   const i32 x = std::max(insets.left, side_width), y = std::max(insets.top, top_bar_height);
   return {x, y, width - insets.right - x, height - std::max(insets.bottom, bottom_bar_height) - y};
-}
-
-bool Viewport::upright() const {
-  const Rect safe = safe_area();
-  return phone && safe.height > safe.width;
 }
 
 Rect Viewport::handed(const Rect& rect) const {
@@ -90,21 +76,10 @@ PhoneGeometry phone_geometry(const Viewport& view, bool banner) {
   return g;
 }
 
-UprightGeometry upright_geometry(const Viewport& view) {
-  const Rect inner = grown(view.safe_area(), -view.pt(8));
-  const i32 button = view.high(44), step = button + view.pt(4);
-  const auto row = [&](i32 from_foot) {
-    return Rect{inner.x, bottom(inner) - button - from_foot * step, inner.width, button};
-  };
-  const Rect head{inner.x, inner.y, inner.width, view.pt(116)};
-  return {head, bottom(head) + view.pt(4), row(2), row(1), row(0)};
-}
-
 u8 rail_capacity(const Viewport& view) {
   if (!view.phone) return 0;
   const i32 gap = view.pt(4);
   const auto fitting = [gap](i32 room, i32 each) { return (room + gap) / std::max(1, each + gap); };
-  if (view.upright()) return static_cast<u8>(std::clamp(fitting(upright_geometry(view).rail.width, view.pt(48)), 0, 7));
   // Large ones get a little lower, so that as many orders are at hand as with usual ones.
   constexpr i32 usual = 6;
   const i32 room = rail_room(view), low = std::min(usual, fitting(room, view.pt(36)));
@@ -119,10 +94,6 @@ i32 rail_button_height(const Viewport& view) {
 Rect radial_area(const Viewport& view) {
   if (!view.phone) return view.field();
   const Rect safe = view.safe_area();
-  if (view.upright()) {
-    const i32 top = upright_geometry(view).line;
-    return {safe.x, top, safe.width, bottom(safe) - top};
-  }
   const PhoneGeometry g = phone_geometry(view, false);
   const i32 x = g.column_right + view.pt(12), y = g.strip_bottom + view.pt(8);
   return view.handed({x, y, std::max(0, g.rail_x - view.pt(12) - x), std::max(0, bottom(safe) - y)});

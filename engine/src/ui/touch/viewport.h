@@ -18,11 +18,9 @@ struct Viewport {
 
   f32 unit() const;  // `scale`, or what leaves room for all controls of a phone, and elsewhere for a ring
   i32 pt(f32 points) const;
-  i32 high(f32 points) const;  // the same from top to bottom, where an upright phone has room when none is left across
   i32 centred(i32 from, i32 to, i32 size) const;  // where it begins; on whole points
   Rect safe_area() const;
   Rect field() const;  // the same beside the game's panels
-  bool upright() const;
   // Left becomes right, within the part of the window that the controls use. Nothing for right-handed players.
   Rect handed(const Rect& rect) const;
 };
@@ -30,7 +28,7 @@ Viewport viewport_of(const display_layout::MatchLayout& layout, f32 control_scal
 
 inline constexpr f32 strip_height = 34;  // in points: the digits of the resources can be read
 
-// Of a phone that is held sideways, for right-handed players.
+// Of a phone, for right-handed players.
 struct PhoneGeometry {
   i32 column_x = 0, column_right = 0;
   Rect pause, menu;
@@ -40,16 +38,8 @@ struct PhoneGeometry {
 };
 PhoneGeometry phone_geometry(const Viewport& view, bool banner);
 
-// Of one that is held upright: what is looked at stands above the battle, what is tapped below it, near the thumbs.
-struct UprightGeometry {
-  Rect head;                 // the minimap, the resources and the menu
-  i32 line = 0;              // below it: what is selected, or the banner
-  Rect groups, rail, tools;  // rows, the last at the foot
-};
-UprightGeometry upright_geometry(const Viewport& view);
-
 u8 rail_capacity(const Viewport& view);
-i32 rail_button_height(const Viewport& view);  // of a phone that is held sideways
-Rect radial_area(const Viewport& view);        // where rings may lie
+i32 rail_button_height(const Viewport& view);
+Rect radial_area(const Viewport& view);  // where rings may lie
 
 }  // namespace zq::ui::touch_hud
