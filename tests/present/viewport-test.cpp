@@ -108,12 +108,6 @@ TEST(Viewport, FindsTheWayBetweenScreenAndMap) {
   EXPECT_EQ(screen_span(view, 10), 25);
   view.scale = 0.25f;
   EXPECT_EQ(screen_span(view, 1), 1);
-
-  view.map_x = -50;  // the map begins within the view
-  view.scale = 1;
-  EXPECT_EQ(map_pixel_to_screen(view, {0, 500}).x, 178);
-  EXPECT_EQ(screen_to_map_pixel(view, {188, 32})->x, 10u);
-  EXPECT_EQ(screen_to_map_pixel(view, {138, 32})->x, 0u) << "beside the map";
 }
 
 TEST(DisplayModes, GoRoundInOrder) {

@@ -34,26 +34,6 @@ using namespace zq;
 using namespace zq::app;
 using namespace zq::app::controls_check;
 
-TEST_P(FingersInAMatch, SendUnitsIntoTheCornersOfTheMap) {
-  if (!run.phone) return;
-  const MapSize map = shown_map_size(runtime);
-  for (const f32 zoom : {0.5f, 1.0f, 3.0f}) {
-    run.set_zoom(zoom);
-    for (const MapPoint corner : {MapPoint{0, 0}, {map.width, 0}, {0, map.height}, {map.width, map.height}}) {
-      run.begin_with(run.commander);
-      run.look_at(corner);
-      const MapPoint camera = view_camera(runtime);
-      const FramePoint at =
-          FramePoint{static_cast<f32>(corner.x - camera.x), static_cast<f32>(corner.y - camera.y)} * zoom;
-      run.tap(at + FramePoint{corner.x ? -2.5f : 2.5f, corner.y ? -2.5f : 2.5f});
-      const Queue orders = run.queue_of(run.commander);
-      ASSERT_FALSE(orders.empty()) << corner.x << ", " << corner.y << " at " << zoom;
-      EXPECT_NEAR(orders[0].point.x >> 16, corner.x, 10);
-      EXPECT_NEAR((orders[0].point.z >> 16) - (orders[0].point.y >> 17), corner.y, 10);
-    }
-  }
-}
-
 TEST_P(FingersInAMatch, MeanTheMapBesideAControl) {
   if (!run.phone) return;
   run.paused() = true;

@@ -24,9 +24,8 @@ struct Ground {
     for (std::size_t i = 0; i < 256; ++i)
       palette[i * 4] = static_cast<u8>(i), palette[i * 4 + 2] = static_cast<u8>(255 - i);
   }
-  i32 red(i32 x, i32 y) const {
-    const u16 tile = map.tile_map[static_cast<std::size_t>(y / 32 * 3 + x / 32)];
-    return map.tile_pixels[static_cast<std::size_t>(tile * 1024 + y % 32 * 32 + x % 32)];
+  u32 red(u32 x, u32 y) const {
+    return map.tile_pixels[map.tile_map[y / 32 * 3 + x / 32] * std::size_t{1024} + y % 32 * 32 + x % 32];
   }
 };
 
@@ -35,9 +34,9 @@ struct Ground {
 TEST(FilteredTerrain, IsTheMeanOfWhatLiesUnderEachPixel) {
   const Ground ground;
   platform::job_pool::Pool pool{3};
-  for (const auto& [block, column, row] : {std::array{2, 5, 3}, {4, 5, 3}, {4, -6, -9}}) {
-    const TerrainWindow window{.column = column,
-                               .row = row,
+  for (const u32 block : {2u, 4u}) {
+    const TerrainWindow window{.column = 5,
+                               .row = 3,
                                .shown_width = 96,
                                .shown_height = 64,
                                .output_width = 20,
@@ -45,15 +44,14 @@ TEST(FilteredTerrain, IsTheMeanOfWhatLiesUnderEachPixel) {
                                .scale = 1.0f / static_cast<f32>(block)};
     std::vector<u8> picture;
     ASSERT_TRUE(box_filter_terrain(ground.map, ground.palette, window, picture, &pool));
-    for (i32 y = 0; y < 10; ++y) {
-      for (i32 x = 0; x < 20; ++x) {
-        i32 sum = 0;
-        for (i32 i = 0; i < block * block; ++i) {
-          const i32 map_x = column + x * block + i % block, map_y = row + y * block + i / block;
-          if (map_x >= 0 && map_x < 96 && map_y >= 0 && map_y < 64) sum += ground.red(map_x, map_y);
+    for (u32 y = 0; y < 10; ++y) {
+      for (u32 x = 0; x < 20; ++x) {
+        u32 sum = 0;
+        for (u32 i = 0; i < block * block; ++i) {
+          const u32 map_x = 5 + x * block + i % block, map_y = 3 + y * block + i / block;
+          if (map_x < 96 && map_y < 64) sum += ground.red(map_x, map_y);
         }
-        ASSERT_EQ(picture[static_cast<std::size_t>(y * 20 + x) * 3], (sum + block * block / 2) / (block * block))
-            << x << ' ' << y;
+        ASSERT_EQ(picture[(y * 20 + x) * 3], (sum + block * block / 2) / (block * block)) << x << ' ' << y;
       }
     }
   }

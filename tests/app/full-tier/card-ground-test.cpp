@@ -111,9 +111,6 @@ TEST_F(CardGround, TilesMeetWithoutGapsInOneBatchForEachPage) {
   for (const card::Vertex& vertex : frame.vertices) ASSERT_EQ(vertex.x, std::round(vertex.x));
   for (f32 x = 10.5f; x < 66; ++x) ASSERT_EQ(cover(x, x - 1 < 20 ? 21 : x - 1), 1) << x;
 
-  frame.clear();
-  EXPECT_EQ(append_terrain_tiles(frame, atlas, pages, {-40, -100, 0, 0, 1, 100, 110}, {}, {}), 2u);
-  EXPECT_EQ(frame.vertices.front().x, 40) << "a view that begins before the map";
   EXPECT_EQ(append_terrain_tiles(frame, atlas, pages, {6 * 32, 0, 0, 0, 1, 100, 100}, {}, {}), 0u);
   EXPECT_EQ(append_terrain_tiles(frame, atlas, pages, view, {3}, {}), 0u);
 }

@@ -3,7 +3,6 @@
 
 #include <gtest/gtest.h>
 
-#include "ui/touch/covered-edges.h"
 #include "ui/touch/hud-texts.h"
 
 using namespace zq;
@@ -146,30 +145,6 @@ TEST(TouchLayout, ItemsOfSelectKeepTheirPlacesWhileABuildingIsPlaced) {
     for (u8 item = 0; item < menu_item_count(hud.sheet); ++item) {
       ASSERT_TRUE(before.find(Control::menu_item, item) && placing.find(Control::menu_item, item));
       EXPECT_EQ(*before.find(Control::menu_item, item), *placing.find(Control::menu_item, item)) << int{item};
-    }
-  });
-}
-
-TEST(TouchLayout, WhatLiesWithinTheCoveredEdgesIsTheBattlefieldsForEveryFinger) {
-  on_every_screen([](const Viewport& view) {
-    const i32 reach = view.pt(22);
-    const auto [left, top, right, bottom] = covered_edges(view, reach);
-    if (!view.phone) {
-      EXPECT_EQ(left + top + right + bottom, 0);
-      return;
-    }
-    EXPECT_GE(left, view.insets.left);
-    const Rect clear{left, top, view.width - left - right, view.height - top - bottom};
-    EXPECT_GE(clear.width * clear.height, view.width * view.height / 5);
-    HudState hud = busy_hud(view);
-    for (const bool banner : {false, true}) {
-      hud.banner.shown = banner;
-      const Frame frame = lay_out(view, hud);
-      const i32 last_x = view.width - right - 1, last_y = view.height - bottom - 1;
-      for (const Point at : {Point{left, top}, {last_x, top}, {left, last_y}, {last_x, last_y}, middle(clear)}) {
-        EXPECT_FALSE(covers(frame, at)) << at.x << ' ' << at.y;
-        EXPECT_FALSE(hit(frame, at, reach - 1)) << at.x << ' ' << at.y;
-      }
     }
   });
 }

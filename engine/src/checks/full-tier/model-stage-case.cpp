@@ -42,8 +42,8 @@ CardRaster draw_on_card(Runtime& runtime, const MatchModels& models, const Area&
   card::CardFrame frame;
   const full::SceneView view{.width = static_cast<u32>(size.width),
                              .height = static_cast<u32>(size.height),
-                             .camera_x = models.renderer.camera_x,
-                             .camera_y = models.renderer.camera_y};
+                             .camera_x = static_cast<u32>(models.renderer.camera_x),
+                             .camera_y = static_cast<u32>(models.renderer.camera_y)};
   stage.emit_frame(model_frame_inputs(models), view, executor, frame);
   if (!stage.error().empty()) fail_render_tiers("the model stage: " + stage.error());
   if (!stage.upload(executor)) fail_render_tiers("the model stage's upload: " + stage.error());

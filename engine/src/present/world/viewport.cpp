@@ -241,12 +241,11 @@ std::optional<MapPixel> screen_to_map_pixel(const BattlefieldViewport& view, Scr
   const i64 dx = i64{point.x} - view.screen_x, dy = i64{point.y} - view.screen_y;
   if (dx < 0 || dy < 0 || dx >= view.width || dy >= view.height) return {};
   const f64 scale = scale_of(view);
-  // Before the map there is nothing.
   const auto on_map = [scale](i32 start, i64 way, f64 part) {
-    return std::max(start + std::round(static_cast<f64>(way) / scale + std::clamp(part, 0.0, 1.0)), 0.0);
+    return start + std::round(static_cast<f64>(way) / scale + std::clamp(part, 0.0, 1.0));
   };
   const f64 x = on_map(view.map_x, dx, offset.x), y = on_map(view.map_y, dy, offset.y);
-  if (!(x <= UINT32_MAX && y <= UINT32_MAX)) return {};
+  if (!(x >= 0 && y >= 0 && x <= UINT32_MAX && y <= UINT32_MAX)) return {};
   return MapPixel{static_cast<u32>(x), static_cast<u32>(y)};
 }
 

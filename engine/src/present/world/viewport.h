@@ -32,7 +32,7 @@ struct ViewOffset {  // a part of a map pixel, 0 to 1
 
 // Where the battlefield lies on the screen and on the map.
 struct BattlefieldViewport {
-  i32 map_x = 0, map_y = 0;        // the map pixel in its upper left corner, which may lie beside the map
+  i32 map_x = 0, map_y = 0;        // the map pixel in its upper left corner
   i32 screen_x = 0, screen_y = 0;  // that corner on the output
   u32 width = 0, height = 0;       // on the output
   u32 output_width = 0, output_height = 0;

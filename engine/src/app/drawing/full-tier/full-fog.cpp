@@ -67,8 +67,8 @@ Alphas quarter_alphas(const Alphas& cell, i32 right, i32 down) {
 std::vector<GreyedPiece> collect_greyed_pieces(const FogGrid& grid, const TerrainAtlas& atlas,
                                                const FogPlacement& placement) {
   std::vector<GreyedPiece> pieces;
-  const i32 left = grid.offset_x + placement.origin_x;
-  const i32 top = grid.offset_y + placement.origin_y;
+  const i32 left = grid.offset_x + static_cast<i32>(placement.origin_x);
+  const i32 top = grid.offset_y + static_cast<i32>(placement.origin_y);
   for (i32 row = 0; row < grid.rows; ++row)
     for (i32 column = 0; column < grid.columns; ++column) {
       const u8 bits = unseen_bits(cell_at(grid, column, row));

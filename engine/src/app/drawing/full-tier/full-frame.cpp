@@ -92,7 +92,7 @@ bool present_frame(Runtime& runtime, FullPresentationState& full, bool dialogs) 
 
 }  // namespace
 
-void note_full_canvas(Runtime& runtime, bool on, i32 origin_x, i32 origin_y, f32 zoom) {
+void note_full_canvas(Runtime& runtime, bool on, u32 origin_x, u32 origin_y, f32 zoom) {
   FullPresentationState* full = on ? &full_state(runtime) : runtime.full_presentation.get();
   if (!full) return;
   full->canvas.on = on;

@@ -55,7 +55,7 @@ struct FullTargets {
 // What the processor paints over the battlefield: its picture has the key colour wherever the card's is to show.
 struct FullCanvas {
   bool on = false;
-  i32 origin_x = 0, origin_y = 0;
+  u32 origin_x = 0, origin_y = 0;
   f32 zoom = 1;
   std::array<u8, 3> key{};
   std::optional<Palette> key_palette;

@@ -33,7 +33,7 @@ void free_full_match_textures(FullPresentationState*);
 void free_full_match_state(FullPresentationState*);  // at its end
 
 // A drawing of the match tells whether it leaves the world to the card, then what fog lies over it.
-void note_full_canvas(Runtime&, bool on, i32 origin_x, i32 origin_y, f32 zoom);
+void note_full_canvas(Runtime&, bool on, u32 origin_x, u32 origin_y, f32 zoom);
 bool full_frame_drawn(const Runtime&);
 std::array<u8, 3> full_overlay_key(Runtime&);
 void note_full_fog_grid(Runtime&, present::world_renderer::FogGrid grid,

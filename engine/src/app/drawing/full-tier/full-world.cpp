@@ -135,8 +135,6 @@ class WorldComposer {
                                .offset_y = phase.y,
                                .width = within_map(view_.width, map.width, view_.origin_x + phase.x),
                                .height = within_map(view_.height, map.height, view_.origin_y + phase.y),
-                               .before_x = within_map(view_.width, 0, view_.origin_x + phase.x),
-                               .before_y = within_map(view_.height, 0, view_.origin_y + phase.y),
                                .camera_x = view_.origin_x,
                                .camera_y = view_.origin_y,
                                .target = target};

@@ -41,12 +41,10 @@ TerrainPlan plan_terrain_draw(f32 zoom, bool pixel_art_allowed) {
 
 TileRange visible_tiles(const TerrainAtlas& atlas, const TerrainView& view) {
   if (!atlas.columns || !atlas.rows || !(view.zoom > 0)) return {};
-  const auto first = [](i32 origin, u32 count) {
-    return std::min(static_cast<u32>(std::max(origin, 0)) / tile_side, count);
-  };
-  const auto end = [&view](i32 origin, u32 pixels, u32 count) {
+  const auto first = [](u32 origin, u32 count) { return std::min(origin / tile_side, count); };
+  const auto end = [&view](u32 origin, u32 pixels, u32 count) {
     const f64 last = std::floor((std::ceil(pixels / f64{view.zoom}) + origin) / tile_side);
-    return static_cast<u32>(std::clamp<f64>(last + 1, 0, count));
+    return static_cast<u32>(std::min<f64>(last + 1, count));
   };
   return {first(view.origin_x, atlas.columns), end(view.origin_x, view.width, atlas.columns),
           first(view.origin_y, atlas.rows), end(view.origin_y, view.height, atlas.rows)};

@@ -19,7 +19,7 @@ struct Span {
 
 // Where the map lies on what is drawn into.
 struct TerrainView {
-  i32 origin_x = 0, origin_y = 0;  // the map pixel that lands on the output point
+  u32 origin_x = 0, origin_y = 0;  // the map pixel that lands on the output point
   f32 output_x = 0, output_y = 0;
   f32 zoom = 1;
   u32 width = 0, height = 0;

@@ -14,13 +14,13 @@ namespace {
 constexpr u32 tile_bytes = tile_side * tile_side, band_rows = 32;
 
 // Where the source pixels of each output pixel begin, and where the last one's end.
-std::vector<i32> boundaries(i32 first, i32 count, f32 scale) {
+std::vector<u32> boundaries(u32 first, i32 count, f32 scale) {
   const u32 step = std::max<u32>(static_cast<u32>(std::lround(scale * 65536)), 1);
-  std::vector<i32> edges(static_cast<std::size_t>(count) + 1, first);
+  std::vector<u32> edges(static_cast<std::size_t>(count) + 1, first);
   u64 carried = 0;
   for (std::size_t i = 1; i < edges.size(); ++i) {
     carried += 65536;
-    edges[i] = edges[i - 1] + static_cast<i32>(carried / step);
+    edges[i] = edges[i - 1] + static_cast<u32>(carried / step);
     carried %= step;
   }
   return edges;
@@ -64,18 +64,16 @@ class PixelMean {
 struct Filter {
   const formats::tnt::Map& map;
   std::array<u64, 256> colours;
-  std::vector<i32> columns, rows;  // may begin before the map
-  i32 last_column, last_row;       // of the map's pixels that show
+  std::vector<u32> columns, rows;
+  u32 last_column, last_row;  // of the map's pixels that show
   u32 widest_column = 0;
 
   // Adds one source row to the sums of the map's columns, of which `kept` stays. False for a tile that the map lacks.
   bool add_row(u32 y, std::vector<u64>& sums, u64 kept) const {
     const u16* tiles = &map.tile_map[std::size_t{y / tile_side} * map.tiles_across];
-    const u32 row_in_tile = y % tile_side * tile_side,
-              end = static_cast<u32>(std::max(std::min(columns.back(), last_column), 0));
-    const i32 first = std::max(columns.front(), 0);
-    u64* sum = sums.data() + (first - columns.front());
-    for (u32 x = static_cast<u32>(first); x < end;) {
+    const u32 row_in_tile = y % tile_side * tile_side, end = std::min(columns.back(), last_column);
+    u64* sum = sums.data();
+    for (u32 x = columns.front(); x < end;) {
       const u16 tile = tiles[x / tile_side];
       if (tile >= map.tile_count) return false;
       const u8* pixel = &map.tile_pixels[std::size_t{tile} * tile_bytes + row_in_tile + x % tile_side];
@@ -86,14 +84,14 @@ struct Filter {
   }
 
   bool fill(u32 row, std::vector<u64>& sums, u8* out) const {
-    const i32 first = std::max(rows[row], 0), end = std::min(rows[row + 1], last_row);
-    for (i32 y = first; y < end; ++y)
-      if (!add_row(static_cast<u32>(y), sums, y == first ? 0 : ~u64{0})) return false;
+    const u32 first = rows[row], end = std::min(rows[row + 1], last_row);
+    for (u32 y = first; y < end; ++y)
+      if (!add_row(y, sums, y == first ? 0 : ~u64{0})) return false;
     if (first >= end) std::fill(sums.begin(), sums.end(), u64{0});
-    const PixelMean mean{widest_column, static_cast<u32>(rows[row + 1] - rows[row])};
+    const PixelMean mean{widest_column, rows[row + 1] - rows[row]};
     const u64* sum = sums.data();
     for (std::size_t i = 1; i < columns.size(); ++i, out += 3) {
-      const u32 width = static_cast<u32>(columns[i] - columns[i - 1]);
+      const u32 width = columns[i] - columns[i - 1];
       u64 whole = 0;
       for (u32 x = 0; x < width; ++x) whole += *sum++;
       for (u32 channel = 0; channel < 3; ++channel)
@@ -117,16 +115,16 @@ bool box_filter_terrain(const formats::tnt::Map& map, const std::array<u8, 1024>
                 colour_words(palette),
                 boundaries(window.column, window.output_width, window.scale),
                 boundaries(window.row, window.output_height, window.scale),
-                static_cast<i32>(std::min(map.tiles_across * tile_side, window.shown_width)),
-                static_cast<i32>(std::min(map.tiles_down * tile_side, window.shown_height))};
+                std::min(map.tiles_across * tile_side, window.shown_width),
+                std::min(map.tiles_down * tile_side, window.shown_height)};
   for (std::size_t i = 1; i < filter.columns.size(); ++i)
-    filter.widest_column = std::max(filter.widest_column, static_cast<u32>(filter.columns[i] - filter.columns[i - 1]));
+    filter.widest_column = std::max(filter.widest_column, filter.columns[i] - filter.columns[i - 1]);
   const u32 height = static_cast<u32>(window.output_height);
   const std::size_t pitch = static_cast<std::size_t>(window.output_width) * 3;
   picture.resize(pitch * height);
   std::atomic<bool> sound = true;
   platform::job_pool::run_bands(pool, (height + band_rows - 1) / band_rows, [&](u32 band) {
-    std::vector<u64> sums(static_cast<std::size_t>(filter.columns.back() - filter.columns.front()));
+    std::vector<u64> sums(filter.columns.back() - filter.columns.front());
     const u32 end = std::min(height, (band + 1) * band_rows);
     for (u32 row = band * band_rows; row < end && sound; ++row)
       if (!filter.fill(row, sums, picture.data() + row * pitch)) sound = false;

@@ -16,7 +16,7 @@ class Pool;
 namespace zq::app {
 
 struct TerrainWindow {
-  i32 column = 0, row = 0;                  // the map pixel in the picture's upper left corner
+  u32 column = 0, row = 0;                  // the map pixel in the picture's upper left corner
   u32 shown_width = 0, shown_height = 0;    // of the map; what lies beyond is black
   i32 output_width = 0, output_height = 0;  // of the picture
   f32 scale = 1;                            // its pixels to a map pixel, below 1

@@ -243,26 +243,6 @@ void draw_world(Runtime& runtime, MatchModels& models, Surface& world, SceneView
   draw_world_bands(models.draws, frame, models.renderer, models.bands, draw_pool(runtime));
 }
 
-// What stands at the map's edge would hang over it, unhidden by the fog. Only a phone's view goes far beyond the edges.
-void clear_beyond_map(Runtime& runtime, Surface& world, const BattlefieldViewport& view) {
-  if (!runtime.layout.placed) return;
-  const auto on_picture = [&view](i32 map, i32 corner, u32 side) {
-    const f32 way = static_cast<f32>(map - corner) * view.scale;
-    return static_cast<u32>(std::clamp<i64>(std::lround(way), 0, side));
-  };
-  const MapSize map = shown_map_size(runtime);
-  const u32 left = on_picture(0, view.map_x, world.width), right = on_picture(map.width, view.map_x, world.width),
-            top = on_picture(0, view.map_y, world.height), bottom = on_picture(map.height, view.map_y, world.height);
-  const auto clear = [&world](u32 y, u32 from, u32 end) {
-    std::fill_n(world.pixels.data() + (std::size_t{y} * world.width + from) * 3, std::size_t{end - from} * 3, u8{0});
-  };
-  for (u32 y = 0; y < world.height; ++y) {
-    const bool on_map = y >= top && y < bottom;
-    clear(y, 0, on_map ? left : world.width);
-    if (on_map) clear(y, right, world.width);
-  }
-}
-
 // What lies over the battlefield, from its own bars and lines up to the player's panels.
 void draw_interface(Runtime& runtime, MatchModels& models, const BattlefieldViewport& on_battlefield) {
   draw_battlefield_overlays(runtime, on_battlefield);
@@ -320,7 +300,6 @@ void render_match_surface(Runtime& runtime) {
   if (metal && frame_painter(runtime) != painter) return render_match_surface(runtime);  // it has failed
   mark_profile(runtime, sim::profile::Category::render_stuff);
   if (!metal) apply_match_fog(runtime, world, view.on_scene);
-  if (!by_card) clear_beyond_map(runtime, world, view.on_scene);
   if (scaling.rescaled) resample_scene(runtime, scaling);
   if (director_hides_interface(runtime.director.get())) {
     pictures.hud = {};

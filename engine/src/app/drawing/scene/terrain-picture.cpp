@@ -1,7 +1,6 @@
 #include "app/drawing/scene/terrain-picture.h"
 
 #include <algorithm>
-#include <cmath>
 #include <stdexcept>
 
 #include "app/core/clocks/frame-clock.h"
@@ -22,8 +21,8 @@ bool filter_ground(Runtime& runtime, const formats::tnt::Map& map, MapPoint came
   constexpr f32 natural_size = 0.9999f;
   if (!(scaling.draw_scale > 0) || scaling.draw_scale >= natural_size) return false;
   const MapSize shown = shown_map_size(runtime);
-  const TerrainWindow window{camera.x,
-                             camera.y,
+  const TerrainWindow window{static_cast<u32>(camera.x),
+                             static_cast<u32>(camera.y),
                              static_cast<u32>(shown.width),
                              static_cast<u32>(shown.height),
                              scaling.scene_width,
@@ -40,17 +39,10 @@ void draw_ground(Runtime& runtime, const formats::tnt::Map& map, MapPoint camera
   if (filter_ground(runtime, map, camera, scaling)) return;
   auto& surface = match_pictures(runtime).terrain.surface;
   const MapSize shown = shown_map_size(runtime);
-  const auto before_map = [&scaling](i32 from, u32 side) {
-    return std::min(static_cast<u32>(std::lround(static_cast<f32>(std::max(-from, 0)) * scaling.draw_scale)), side);
-  };
-  const u32 left = before_map(camera.x, surface.width), top = before_map(camera.y, surface.height);
-  if (left > 0 || top > 0) std::ranges::fill(surface.pixels, u8{0});
   const auto failure = present::world_renderer::fill_scaled_viewport(
-      map, match_models(runtime).palette_bytes, static_cast<u32>(std::max(camera.x, 0)),
-      static_cast<u32>(std::max(camera.y, 0)), static_cast<u32>(shown.width), static_cast<u32>(shown.height),
-      {surface.pixels.data() + (std::size_t{top} * surface.width + left) * 3, surface.width, surface.width - left,
-       surface.height - top},
-      scaling.draw_scale, draw_pool(runtime));
+      map, match_models(runtime).palette_bytes, static_cast<u32>(camera.x), static_cast<u32>(camera.y),
+      static_cast<u32>(shown.width), static_cast<u32>(shown.height),
+      {surface.pixels.data(), surface.width, surface.width, surface.height}, scaling.draw_scale, draw_pool(runtime));
   if (failure) throw std::runtime_error("cannot render match terrain: " + failure->message);
 }
 
@@ -61,7 +53,7 @@ void index_ground(Runtime& runtime, const formats::tnt::Map& map, MapPoint camer
   const auto* black = std::ranges::find_if(
       palette, [](const PaletteEntry& entry) { return !entry.red && !entry.green && !entry.blue; });
   terrain.indices.clear();
-  if (scale != 1 || black == palette.end() || camera.x < 0 || camera.y < 0) return;
+  if (scale != 1 || black == palette.end()) return;
   const MapSize shown = shown_map_size(runtime);
   const u32 width = terrain.surface.width, height = terrain.surface.height;
   terrain.indices.resize(std::size_t{width} * height);

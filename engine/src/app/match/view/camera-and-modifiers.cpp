@@ -19,7 +19,6 @@
 #include "base/measures.h"
 #include "ui/controls/keyboard-profile.h"
 #include "ui/engine-settings/settings.h"
-#include "ui/touch/covered-edges.h"
 #include "view/world-view.h"
 
 namespace zq::app {
@@ -129,12 +128,6 @@ void zoom_match_about(Runtime& runtime, f32 factor, f32 x, f32 y) {
   camera.anchor.active = false;
   runtime.state.view_moved = true;
   stop_match_tracking(runtime);
-}
-
-ui::display_layout::Insets edges_under_controls(Runtime& runtime) {
-  if (!runtime.layout.placed) return {};
-  const touch_hud::Viewport view = touch_viewport(runtime);
-  return covered_edges(view, view.pt(touch_dispatch_access::reach_points));
 }
 
 void play_haptic(Runtime& runtime, Haptic haptic) {

@@ -8,9 +8,6 @@ union SDL_Event;
 namespace zq::ui::touch_hud {
 enum class ActionClass : u8;
 }
-namespace zq::ui::display_layout {
-struct Insets;
-}
 
 namespace zq::app {
 
@@ -32,8 +29,6 @@ void remap_command_key(Runtime&, SDL_Event&);
 // In pixels of the canvas, and at once.
 void pan_match_camera_by(Runtime&, f32 dx, f32 dy);
 void zoom_match_about(Runtime&, f32 factor, f32 x, f32 y);
-// How far a phone's controls come in over the battlefield.
-ui::display_layout::Insets edges_under_controls(Runtime&);
 
 void play_haptic(Runtime&, Haptic haptic);
 

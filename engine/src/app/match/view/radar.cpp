@@ -159,8 +159,7 @@ void place_view(Runtime& runtime) {
   runtime.view->camera.columns = visible.width / plot_size;
   runtime.view->camera.rows = visible.height / plot_size;
   runtime.view->radar.view = {
-      std::max<i32>(left, radar.offset_x), std::max<i32>(top, radar.offset_y),
-      std::min(left + visible.width * radar.width / world.map_width, radar.offset_x + radar.width) - 1,
+      left, top, std::min(left + visible.width * radar.width / world.map_width, radar.offset_x + radar.width) - 1,
       std::min(top + visible.height * radar.height / world.map_height, radar.offset_y + radar.height) - 1};
   runtime.view->radar.redraw = true;
 }

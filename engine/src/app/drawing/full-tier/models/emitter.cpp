@@ -33,9 +33,7 @@ card::Colour Emitter::palette_colour(u8 index, f32 alpha) const {
 f32 Emitter::blue_of_water() const { return static_cast<f32>(present::gamma_channel(50, stage.gamma)) / 255; }
 
 FixedVector3 Emitter::from_camera(const FixedVector3& position) const {
-  const auto less = [](i32 place, i32 camera) {
-    return static_cast<i32>(static_cast<u32>(place) - (static_cast<u32>(camera) << 16));
-  };
+  const auto less = [](i32 place, u32 camera) { return static_cast<i32>(static_cast<u32>(place) - (camera << 16)); };
   return {less(position.x, view.camera_x), position.y, less(position.z, view.camera_y)};
 }
 

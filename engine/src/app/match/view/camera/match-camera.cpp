@@ -8,7 +8,6 @@
 #include "app/drawing/metal/metal-view.h"
 #include "app/drawing/output/frame-painter.h"
 #include "app/match/hud/unit-panel.h"
-#include "app/match/view/camera/camera-range.h"
 #include "app/match/view/camera/world-scaling.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/outside/director/mode.h"
@@ -26,6 +25,11 @@ namespace {
 f32 divisor(f32 zoom) { return zoom > 0 ? zoom : 1; }
 
 World* world_of(Runtime& runtime) { return runtime.match ? runtime.match->state.world.get() : nullptr; }
+
+MapPoint last_camera(Runtime& runtime) {
+  const MapSize shown = shown_map_size(runtime), visible = visible_map_size(runtime);
+  return {std::max(0, shown.width - visible.width), std::max(0, shown.height - visible.height)};
+}
 
 void keep_tracked_unit_in_view(Runtime& runtime) {
   const MatchCamera& camera = match_camera(runtime);
@@ -73,12 +77,13 @@ f32 least_match_zoom(Runtime& runtime) { return flat_painter(runtime) == FramePa
 MapPoint view_camera(Runtime& runtime) {
   const MapPoint position = match_camera(runtime).position;
   if (!runtime.match || director_mode(runtime)) return position;
-  return camera_range(runtime).nearest(position);
+  const MapPoint last = last_camera(runtime);
+  return {std::clamp(position.x, 0, last.x), std::clamp(position.y, 0, last.y)};
 }
 
 FinePoint most_view_offsets(Runtime& runtime, MapPoint camera) {
   if (!runtime.match) return {};
-  const MapPoint last = camera_range(runtime).last;
+  const MapPoint last = last_camera(runtime);
   return {most_view_offset(camera.x, last.x), most_view_offset(camera.y, last.y)};
 }
 
@@ -157,9 +162,9 @@ void scroll_match_view(Runtime& runtime, i32 dx, i32 dy, f64 distance) {
 void place_match_view(Runtime& runtime, f64 x, f64 y) {
   if (director_mode(runtime)) return;
   MatchCamera& camera = match_camera(runtime);
-  const auto [first, last] = camera_range(runtime);
-  x = std::clamp<f64>(x, first.x, last.x);
-  y = std::clamp<f64>(y, first.y, last.y);
+  const MapPoint last = last_camera(runtime);
+  x = std::clamp(x, 0.0, static_cast<f64>(last.x));
+  y = std::clamp(y, 0.0, static_cast<f64>(last.y));
   camera.position = {static_cast<i32>(std::floor(x)), static_cast<i32>(std::floor(y))};
   const FinePoint most = most_view_offsets(runtime, camera.position);
   camera.offset = {true,
@@ -206,12 +211,11 @@ void bind_match_view(Runtime& runtime) {
 void anchor_match_zoom(Runtime& runtime, MapPoint at) {
   MatchCamera& camera = match_camera(runtime);
   const MapPoint corner = battlefield_corner(runtime.layout), shown = view_camera(runtime);
-  if (!screen_to_map_pixel(live_viewport(runtime, shown), {at.x, at.y})) return;
+  const auto pixel = screen_to_map_pixel(live_viewport(runtime, shown), {at.x, at.y});
+  if (!pixel) return;
   const f64 zoom = divisor(camera.zoom);
   const FinePoint offset = view_offset(runtime);
-  const MapPoint point{at.x - corner.x, at.y - corner.y};
-  const MapPoint map{shown.x + static_cast<i32>(std::lround(point.x / zoom)),
-                     shown.y + static_cast<i32>(std::lround(point.y / zoom))};
+  const MapPoint point{at.x - corner.x, at.y - corner.y}, map{static_cast<i32>(pixel->x), static_cast<i32>(pixel->y)};
   camera.anchor = {true,
                    map,
                    point,

@@ -1,8 +1,9 @@
 #include "app/match/view/camera/view-shake.h"
 
+#include <algorithm>
+
 #include "app/core/clocks/match-time.h"
 #include "app/core/runtime/runtime.h"
-#include "app/match/view/camera/camera-range.h"
 #include "app/outside/director/mode.h"
 #include "present/world/camera.h"
 #include "sim/match-runtime/land/scenery.h"
@@ -31,7 +32,9 @@ MapPoint shaken_camera(Runtime& runtime) {
   const MapPoint camera = view_camera(runtime), shake = match_camera(runtime).shake;
   // In a pause the picture would stay beside what the pointer means.
   if (shake == MapPoint{} || director_mode(runtime) || match_clock(runtime).paused) return camera;
-  return camera_range(runtime).nearest({camera.x + shake.x, camera.y + shake.y});
+  const MapSize map = shown_map_size(runtime), visible = visible_map_size(runtime);
+  return {std::clamp(camera.x + shake.x, 0, std::max(map.width - visible.width, 0)),
+          std::clamp(camera.y + shake.y, 0, std::max(map.height - visible.height, 0))};
 }
 
 }  // namespace zq::app

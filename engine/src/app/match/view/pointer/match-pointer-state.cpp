@@ -46,18 +46,6 @@ using sim::gameplay_input::OrderCursor;
 
 Runtime& owner(void* user) { return *static_cast<Runtime*>(user); }
 
-// Who points beside the map means its edge.
-std::optional<FixedVec3> ground_in_metal_view(Runtime& runtime, f32 x, f32 y) {
-  if (const auto hit = metal_world_point(runtime, x, y)) return hit;
-  const auto beside = battlefield_contains(runtime, x, y) ? metal_floor_point(runtime, x, y) : std::nullopt;
-  const MapSize map = shown_map_size(runtime);
-  if (!beside || map.width < 1 || map.height < 1) return {};
-  const i32 edge_x = std::clamp(beside->x, 0, (map.width - 1) * 65'536),
-            edge_z = std::clamp(beside->z, 0, (map.height - 1) * 65'536);
-  const u32 height = surface_height(runtime.match->land->terrain, edge_x, edge_z);
-  return FixedVec3{edge_x, static_cast<i32>(height << 16), edge_z};
-}
-
 auto flat_map_pixel(Runtime& runtime, f32 x, f32 y) {
   const auto viewport = live_viewport(runtime, view_camera(runtime));
   const FinePoint offset = view_offset(runtime);
@@ -66,12 +54,13 @@ auto flat_map_pixel(Runtime& runtime, f32 x, f32 y) {
 
 std::optional<FixedVec3> ground_at(Runtime& runtime, f32 x, f32 y) {
   if (!runtime.match) return {};
-  if (frame_painter(runtime) == FramePainter::metal_view) return ground_in_metal_view(runtime, x, y);
+  if (frame_painter(runtime) == FramePainter::metal_view) return metal_world_point(runtime, x, y);
   const auto pixel = flat_map_pixel(runtime, x, y);
   if (!pixel) return {};
-  const MapSize shown = shown_map_size(runtime);
+  const World& world = runtime.match->world;
   return sim::gameplay_input::terrain_intersection(runtime.match->land->terrain, static_cast<i32>(pixel->x),
-                                                   static_cast<i32>(pixel->y), shown.width, shown.height);
+                                                   static_cast<i32>(pixel->y), world.width_cells * 16,
+                                                   world.height_cells * 16);
 }
 
 bool project_unit(void* user, const Unit& unit, i32& x, i32& y) {
