@@ -1,12 +1,10 @@
 #include "app/match/menus/outcome.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "app/core/painting/sprite-files.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/modern-fonts.h"
-#include "app/match/hud/overlay-area.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/match-menus.h"
@@ -39,10 +37,9 @@ struct Canvas {
 
 struct Title {
   const char *sprite, *text;
-  bool beside_fight = false;  // on a small screen, where orders are given below it
 };
 constexpr Title victory_title{"igvictory", "Victory"}, defeat_title{"igdefeat", "Defeat"},
-    drawn_title{"igdefeat", "Draw"}, paused_title{"igpaused", "Paused", true};
+    drawn_title{"igdefeat", "Draw"}, paused_title{"igpaused", "Paused"};
 
 // The largest letters that leave some room beside them.
 std::shared_ptr<const present::TextMask> title_letters(std::string_view text, i32 size, i32 room) {
@@ -58,19 +55,17 @@ std::shared_ptr<const present::TextMask> title_letters(std::string_view text, i3
 bool write_title(Runtime& runtime, const Canvas& canvas, const Title& shown) {
   constexpr u8 ink[] = {232, 238, 240};
   const auto& layout = runtime.layout;
-  const bool at_top = shown.beside_fight && layout.placed;
   const i32 width = canvas.width - layout.side_width;
   const i32 height = canvas.height - layout.top_bar_height - layout.bottom_bar_height;
   const std::string caption = present::interface_caption(translate_ui(shown.text));
-  constexpr i32 largest = 72, usual = 24, small = 14;
-  const i32 size = at_top ? static_cast<i32>(std::lround(small * layout.density))
-                          : std::clamp(trunc_i32(usual * match_dialog_scale(runtime) + 0.5), usual, largest);
+  constexpr i32 largest = 72, usual = 24;
+  const i32 size = std::clamp(trunc_i32(usual * match_dialog_scale(runtime) + 0.5), usual, largest);
   const auto letters = title_letters(present::decode_game_text(caption, game_text_settings(runtime).utf8), size,
                                      std::max(width - 32, 1));
   if (!letters || width <= 0 || height <= 0) return false;
   const present::TextLayers layers = build_text_layers(*letters, {.shadow = false}, 1 + letters->height / 24);
   const i32 left = layout.side_width + (width - layers.width) / 2,
-            top = at_top ? overlay_area(runtime).y : layout.top_bar_height + (height - layers.height) / 2;
+            top = layout.top_bar_height + (height - layers.height) / 2;
   for (i32 y = std::max(-top, 0); y < std::min(layers.height, canvas.height - top); ++y) {
     for (i32 x = std::max(-left, 0); x < std::min(layers.width, canvas.width - left); ++x) {
       const auto from = static_cast<std::size_t>(y * layers.width + x);
