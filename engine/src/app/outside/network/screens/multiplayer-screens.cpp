@@ -5,7 +5,6 @@
 
 #include <algorithm>
 
-#include "app/controls/touch/touch-state.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/files/user-folder/player-folder.h"
@@ -101,14 +100,12 @@ void remember_game(Runtime& runtime) {
   frontend_hosts(runtime).save_preferences();
 }
 
-// A touch screen shows its keyboard for as long as text is asked for, over half of the room. There it comes with a tap
-// on the line.
+// A touch screen shows its keyboard for as long as text is asked for.
 void follow_focus(const ScreenContext& context) {
   ScreenHost& host = multiplayer_host();
   Panel& panel = multiplayer_top_panel(host);
   const Control* focus = multiplayer_showing(host) ? panel_at(panel, panel.focus) : nullptr;
-  const bool covers = SDL_HasScreenKeyboardSupport() && touch_controls_active(*context.runtime);
-  const bool typing = focus && focus->kind == ControlType::text_box && (!covers || host.last_pressed == panel.focus);
+  const bool typing = focus && focus->kind == ControlType::text_box;
   if (std::exchange(host.typing, typing) != typing) context.services->set_text_input(context.runtime, typing);
 }
 
