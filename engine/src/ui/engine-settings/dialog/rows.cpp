@@ -8,7 +8,7 @@
 namespace zq::ui::engine_settings {
 namespace {
 
-constexpr i32 line_height = 16, line_for_fingers = 24;
+constexpr i32 line_height = 16;
 constexpr i32 switch_width = 52, button_width = 76, folder_buttons_width = 180;
 
 // Of a control that stands beside the label; 0 for those below it.
@@ -29,25 +29,25 @@ i32 width_beside_label(Setting setting) {
   }
 }
 
-void place_label_line(Row& row, i32 y, i32 line) {
+void place_label_line(Row& row, i32 y) {
   constexpr i32 left = geometry::view.x, right = left + geometry::view.width, lock_width = 148;
   const i32 beside = width_beside_label(row.setting);
   const bool locked = row.lock != Lock::none;
   i32 label_end = right;
   if (beside && !(locked && row.status_hint)) {
-    row.control_rect = {right - beside, y, beside, line};
+    row.control_rect = {right - beside, y, beside, line_height};
     label_end = right - beside - 8;
   }
   if (locked) {
     const i32 lock_end = row.control_rect.width ? label_end : right;
-    row.lock_rect = {lock_end - lock_width, y, lock_width, line};
+    row.lock_rect = {lock_end - lock_width, y, lock_width, line_height};
     label_end = lock_end - lock_width - 8;
   }
-  row.label_rect = {left, y, label_end - left, line};
+  row.label_rect = {left, y, label_end - left, line_height};
 }
 
 // Answers where the row's content ends.
-i32 place_below_hints(Row& row, i32 last_hint, i32 line) {
+i32 place_below_hints(Row& row, i32 last_hint) {
   const i32 left = geometry::view.x, y = last_hint + 16;
   switch (setting_row(row.setting).control) {
     case Control::slider:
@@ -55,8 +55,8 @@ i32 place_below_hints(Row& row, i32 last_hint, i32 line) {
       row.value_rect = {left + 199, y, 110, 14};
       return y + 14;
     case Control::choice:
-      row.control_rect = {left, y, choice_field_width(row.setting), line};
-      return y + line;
+      row.control_rect = {left, y, choice_field_width(row.setting), line_height};
+      return y + line_height;
     default:
       return last_hint + geometry::small_line;
   }
@@ -66,7 +66,6 @@ void place_rows(const Dialog& dialog, ScrolledRows& placed) {
   const SectionHooks* hooks = dialog.hooks;
   const Locks locks = shown_locks(dialog);
   const i32 gap = developer_page(dialog) ? 4 : 8;
-  const bool fingers = dialog.offered.touch && !developer_page(dialog);
   const auto settings = section_settings(dialog);
   placed.rows.reserve(settings.size());
   i32 top = geometry::view.y;
@@ -81,15 +80,14 @@ void place_rows(const Dialog& dialog, ScrolledRows& placed) {
     row.top = top;
 
     const i32 label_line = top + gap + 1;
-    const i32 line = fingers && width_beside_label(row.setting) ? line_for_fingers : line_height;
-    place_label_line(row, label_line, line);
+    place_label_line(row, label_line);
     row.hint_lines = hint_line_count(dialog, setting);
-    i32 hint = label_line + line + 2 - geometry::small_line;
+    i32 hint = label_line + line_height + 2 - geometry::small_line;
     for (std::size_t i = 0; i < row.hint_lines; ++i) {
       hint += geometry::small_line;
       row.hint_rects[i] = {geometry::view.x, hint, geometry::view.width, geometry::small_line};
     }
-    top = place_below_hints(row, hint, fingers ? line_for_fingers : line_height) + gap;
+    top = place_below_hints(row, hint) + gap;
     row.height = top - row.top;
     placed.rows.push_back(row);
   }
