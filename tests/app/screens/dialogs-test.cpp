@@ -1,7 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 #include "assets/store/asset-store.h"
-#include "present/text/game-text.h"
 #include "support/clipboard.h"
 #include "support/places.h"
 #include "ui/dialogs/dialog-composition.h"
@@ -210,6 +211,23 @@ TEST_F(Dialogs, WhatCannotBeDrawnIsReportedAndCloses) {
   EXPECT_EQ(problem, "cannot draw a frontend dialog: the panel does not fit the frame");
   EXPECT_EQ(dialog_count(), 2u);
   dialogs_bind_host({});
+}
+
+TEST_F(Dialogs, APanelHasNoMoreGadgetsThanItHasRoomFor) {
+  const test::TemporaryFolder mod;
+  const auto read = assets.read("guis/msgbox.gui");
+  std::string layout{read.bytes.begin(), read.bytes.end()};
+  for (int i = 0; i < 4000; ++i)
+    layout += "[GADGET" + std::to_string(100 + i) + "]{[COMMON]{id=1;name=MORE;width=9;height=9;active=1;}stages=2;}\n";
+  std::filesystem::create_directory(mod / "guis");
+  std::ofstream{mod / "guis/msgbox.gui"} << layout;
+  AssetStore with_mod{{mod.path(), test::program_folder() / "Content"}, 10'000};
+  with_mod.discover("", {});
+  context.assets = &with_mod;
+  ASSERT_TRUE(open_message_box(context, "Well?", 200, true, true));
+  compose_stack(frame);
+  EXPECT_EQ(dialog_count(), 1u);
+  EXPECT_EQ(dialog_top()->resources.layout.size(), ui::gui_layout::most_gadgets);
 }
 
 TEST_F(Dialogs, FourLieOverEachOther) {

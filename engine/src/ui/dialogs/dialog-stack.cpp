@@ -78,7 +78,9 @@ Dialog* dialog_push(const app::ScreenContext& context, DialogKind kind, const ch
                                                                       .palette = "palettes/guipal.pal",
                                                                       .sprites = "",
                                                                       .shared_sprites = "anims/commongui.gaf"});
-  if (dialog.resources.layout.empty()) return nullptr;
+  auto& gadgets = dialog.resources.layout;
+  if (gadgets.empty()) return nullptr;
+  gadgets.resize(std::min(gadgets.size(), gui_layout::most_gadgets));  // the live panel has no room for more
   dialog.kind = kind;
   dialog.flags = flags;
   dialog.name = stem(layout);
@@ -86,7 +88,7 @@ Dialog* dialog_push(const app::ScreenContext& context, DialogKind kind, const ch
   if (!host.active_palette || !host.active_palette(host.user, dialog.palette))
     dialog.palette = dialog.resources.palette;
   dialog.background = take_background(dialog.resources, dialog.palette);
-  dialog.stages.resize(dialog.resources.layout.size());
+  dialog.stages.resize(gadgets.size());
   if (base::same_letters(dialog.name, "yesorno")) mark_question(dialog);
   const auto& panel = dialog.root().common;
   if (panel.width > largest_panel || panel.height > largest_panel)
