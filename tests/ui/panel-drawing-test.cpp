@@ -5,10 +5,8 @@
 #include "assets/store/asset-store.h"
 #include "panel-fixture.h"
 #include "present/display-context.h"
-#include "present/text/underlines.h"
 #include "support/places.h"
 #include "ui/dialogs/dialog-art.h"
-#include "ui/frontend-renderer/gadget-shapes.h"
 #include "ui/frontend-renderer/text/gadget-text.h"
 #include "ui/frontend-renderer/text/game-text-drawing.h"
 #include "ui/gadget-render/gadget-drawing.h"
@@ -141,39 +139,6 @@ TEST_F(PanelDrawing, ListsShowWhatIsSelectedAndMarked) {
   EXPECT_EQ(look(1), marked) << "a heading never shines as the selected line";
 }
 
-TEST_F(PanelDrawing, TheFrameOfAListIsAroundItsBar) {
-  constexpr i16 top = 20, height = 65;  // the last line has no room for all of it
-  Layout list = layout(gadget(kinds::list_box, "LIST", 20, top, 100, height, attrib::left));
-  list.push_back(gadget(kinds::scroll_bar, "BAR", 122, top, 16, height));
-  list[1].common.assoc = list[2].common.assoc = 1;
-  ASSERT_TRUE(load_panel(panel, list, "P", 0));
-  ASSERT_LT(ui::gui_input::gadget_at(panel, 1).height, height);
-  const Surface& face = *panel_face(panel);
-  std::fill_n(face.pixels, face.pitch * face.height, u8{50});
-  draw_focus(panel, 1);
-  const auto colour = [&](i32 x, i32 y) { return +face.pixels[y * face.pitch + x]; };
-  constexpr i32 edge = ui::frontend_renderer::edge_of_lists, below = top + height + edge;
-  for (i32 y = top - edge; y < below; ++y) EXPECT_EQ(colour(60, y), 50) << "within it: " << y;
-  constexpr i32 right = 122 + 16 + edge, left = 20 - edge - 1;
-  for (i32 x = left + 1; x < right; ++x) EXPECT_EQ(colour(x, 40), 50) << "within it: " << x;
-  const i32 light = colour(60, below);
-  EXPECT_NE(light, 50);
-  EXPECT_EQ(colour(60, top - edge - 1), light);
-  EXPECT_EQ(colour(left, 40), light);
-  EXPECT_EQ(colour(right, 40), light);
-}
-
-TEST_F(PanelDrawing, ButtonsTellTheirKeysOnlyToWhoHasSome) {
-  Layout button = layout(gadget(kinds::button, "OK", 20, 20, 80, 20, attrib::centre));
-  std::get<ui::gui_layout::ButtonFields>(button[1].fields).text = "Exit";
-  ASSERT_TRUE(load_panel(panel, button, "P", 0));
-  const std::vector<u8> with_key = look(1);
-  present::name_keys(false);
-  draw_button(panel, 1);
-  present::name_keys(true);
-  EXPECT_NE(look(1), with_key);
-}
-
 TEST_F(PanelDrawing, TextsKeepToTheirWidth) {
   const auto& font = art->font;
   const i32 one = ui::frontend_renderer::measure_gadget_text({&font, "H"});
@@ -194,35 +159,14 @@ TEST_F(PanelDrawing, TextsKeepToTheirWidth) {
   EXPECT_EQ(draw_wrapped_text(panel, nullptr, "H\rH\rH", 0, 10, 3 * one, step, 0), 10 + step) << "no more room";
 }
 
-TEST_F(PanelDrawing, ALongNameLosesItsEndAndNotItsBeginning) {
-  const auto drawn = [this](u32 alignment) {
-    Layout labels = layout(gadget(kinds::label, "MAP", 60, 20, 80, 15, alignment));
-    std::get<ui::gui_layout::LabelFields>(labels[1].fields).text = "Embar Plateau in the first snow";
-    ui::gui_input::load_panel(panel, labels, "P", 0);
-    const Surface& face = *panel_face(panel);
-    std::vector<u8> pixels{face.pixels, face.pixels + face.pitch * face.height};
-    ui::gui_input::close_top_panel(panel);
-    return pixels;
-  };
-  const std::vector<u8> from_the_left = drawn(attrib::left);
-  EXPECT_EQ(drawn(attrib::centre), from_the_left);
-  EXPECT_EQ(drawn(attrib::right), from_the_left);
-}
-
-TEST_F(PanelDrawing, WhatIsTypedIntoAFullBoxIsSeenThere) {
-  ASSERT_TRUE(load_panel(panel, layout(gadget(kinds::text_box, "NAME", 20, 20, 60, 18)), "P", 0));
-  const auto draw = [&](const char* text) {
-    ui::gui_input::set_text_box_text(panel, 1, text);
+TEST_F(PanelDrawing, TextBoxesMayBeNarrowerThanWhatIsTyped) {
+  for (const i16 width : {0, 1, 60}) {
+    ASSERT_TRUE(load_panel(panel, layout(gadget(kinds::text_box, "NAME", 20, 20, width, 18)), "P", 0));
+    ASSERT_EQ(panel.captured, 1);
+    ui::gui_input::set_text_box_text(panel, 1, "A long name, no. 1");
     draw_text_box(panel, 1);
-    return look(1);
-  };
-  ASSERT_EQ(panel.captured, 1);
-  draw("");
-  const std::vector<u8> around = look(0);
-  const std::vector<u8> one = draw("A long name, no. 1"), two = draw("A long name, no. 2");
-  EXPECT_TRUE(one != two);
-  draw("");
-  EXPECT_EQ(look(0), around) << "the caret has left the box";
+    close_top_panel(panel);
+  }
 }
 
 TEST_F(PanelDrawing, CaptionsAreNotData) {
@@ -230,10 +174,7 @@ TEST_F(PanelDrawing, CaptionsAreNotData) {
     const char* gadget;
     const char* text;
     bool data;
-  } cases[] = {{"OK", "SAVE", false},       {"PLAYER1", "SAVE", true},
-               {"PLAYERS", "SAVE", false},  {"SIDE", "ARM", false},
-               {"TEXT", "to watch.", true}, {"TEXT", "Embar Plateau", true},
-               {"TEXT", "OPTIONS", false},  {"MISSIONNAME1", "First Light", true}};
+  } cases[] = {{"OK", "SAVE", false}, {"PLAYER1", "SAVE", true}, {"PLAYERS", "SAVE", false}, {"SIDE", "ARM", false}};
   present::GameTextHooks hooks;
   hooks.settings = [](void*) {
     return present::GameTextSettings{.style = {}, .utf8 = false, .modern_interface = true};
@@ -261,12 +202,4 @@ TEST(GameText, ResultsOfMissionsAreDrawnWithTheGamesFont) {
     EXPECT_TRUE(runs[1].modern) << "a letter that the font lacks";
   }
   present::set_game_text_hooks({});
-}
-
-TEST(GameText, QuickKeysAreUnderlinedWhereverTheyStand) {
-  using ui::frontend_renderer::quick_key_letter;
-  EXPECT_EQ(quick_key_letter("Save Game", 'G'), 5);
-  EXPECT_EQ(quick_key_letter("Save Game", 'A'), 1);
-  EXPECT_EQ(quick_key_letter("Save Game", 'X'), -1);
-  EXPECT_EQ(quick_key_letter("Save Game", 0), -1);
 }

@@ -181,28 +181,18 @@ void draw_text_box(GadgetPanel& panel, i32 index) {
   } else {
     draw_skin(panel, index, nullptr);
   }
-  const bool typing = panel.captured == index;
-  const i32 y = rect.top + 3, room = rect.right - rect.left;
-  std::string_view text = gui_input::gadget_text(box);
-  std::string_view before_caret = text.substr(0, static_cast<std::size_t>(std::clamp(panel.caret, 0, 127)));
-  while (typing && text_width(panel, before_caret) > room) {  // the player sees what he types
-    text.remove_prefix(1);
-    before_caret.remove_prefix(1);
-  }
+  const i32 y = rect.top + 3;
+  const std::string_view text = gui_input::gadget_text(box);
   if (panel.marked == index && !text.empty()) {
     Rect32 mark{rect.left, y, std::min(rect.left + text_width(panel, text), rect.right), y + text_height(panel)};
     present::shade_rect_level(&face, &mark, light_of_marked_text);
   }
   set_font_colour(panel_colour(panel, box.colour));
   const present::TextAnchorScope anchor{present::TextAlignment::left, rect.left, rect.left, text};
-  draw_text(panel, &face, text, rect.left, y, room, box.colour);
-  if (!typing) return;
-  const i32 x = rect.left + text_width(panel, before_caret);
-  // A stretched picture spaces its letters anew, and the caret stands behind them as one of them.
-  if (present::game_text_settings().modern_interface) {
-    constexpr std::string_view caret = "|";
-    return draw_text(panel, &face, caret, x - text_width(panel, caret) / 2, y, -1, box.colour);
-  }
+  draw_text(panel, &face, text, rect.left, y, rect.right - rect.left, box.colour);
+  if (panel.captured != index) return;
+  const auto before_caret = static_cast<std::size_t>(std::clamp(panel.caret, 0, 127));
+  const i32 x = rect.left + text_width(panel, text.substr(0, before_caret));
   present::draw_clipped_line(&face, x, y, x, y + text_height(panel), panel_colour(panel, 9));
 }
 
