@@ -244,7 +244,7 @@ TEST_F(Dialogs, HelpHasThreePages) {
   EXPECT_EQ(lines(), 17u);
   dialog_click(context, "Page");
   dialog_click(context, "Page");
-  EXPECT_EQ(lines(), 17u);
+  EXPECT_EQ(lines(), 7u);
   dialog_click(context, "Page");
   EXPECT_EQ(lines(), 17u);
   dialog_click(context, "OK");

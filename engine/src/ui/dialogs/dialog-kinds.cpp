@@ -8,7 +8,6 @@
 #include "present/world/viewport.h"
 #include "ui/dialogs/dialog-art.h"
 #include "ui/dialogs/help-lines.h"
-#include "ui/gadget-render/gadget-drawing.h"
 #include "ui/gadgets/texts/quick-keys.h"
 #include "ui/screens/screen-registry.h"
 
@@ -74,22 +73,7 @@ std::string key_text(const std::string& key) {
   const std::string whole = own_text(key);
   const std::size_t plus = key.find('+');
   if (whole != key || plus == key.npos || plus == 0) return whole;
-  const std::size_t space = key[plus - 1] == ' ';  // a pad's buttons stand apart
-  const char* between = space ? " + " : "+";
-  return own_text(key.substr(0, plus - space)) + between + key_text(key.substr(plus + 1 + space));
-}
-
-// Between the buttons, as the dialog covers the line where a pad's buttons are told.
-void show_how_to_turn(Dialog& dialog, const std::string& turns) {
-  const i32 page = dialog_find(dialog, "Page"), ok = dialog_find(dialog, "OK");
-  if (turns.empty() || page < 0 || ok < 0) return;
-  const auto& layout = dialog.resources.layout;
-  const gui_layout::CommonFields &turned = layout[static_cast<std::size_t>(page)].common,
-                                 &left_by = layout[static_cast<std::size_t>(ok)].common;
-  constexpr i32 gap = 7, label_height = 15;
-  const i32 x = turned.xpos + turned.width + gap, y = turned.ypos + (turned.height - label_height) / 2;
-  dialog_add_label(dialog, present::encode_game_text(turns, present::game_text_settings().utf8), static_cast<i16>(x),
-                   static_cast<i16>(y), static_cast<i16>(left_by.xpos - gap - x), left_text);
+  return own_text(key.substr(0, plus)) + "+" + key_text(key.substr(plus + 1));
 }
 
 void show_help_page(const app::ScreenContext& context, Dialog& dialog, i32 page) {
@@ -97,20 +81,10 @@ void show_help_page(const app::ScreenContext& context, Dialog& dialog, i32 page)
   dialog.stages.resize(dialog.help_base);
   dialog.help_page = page;
   dialog_changed(dialog);
-  constexpr i32 left = 40, gap = 7, right = 425, least_keys = 78, most_keys = 130;
-  const auto& first = dialog.help_first;
-  const i32 rows = 17, all = static_cast<i32>(first.size()), before = (all + rows - 1) / rows;
-  const std::vector<HelpLine> lines =
-      page < before ? std::vector(first.begin() + page * rows, first.begin() + std::min(all, (page + 1) * rows))
-                    : help_lines(*context.assets, page - before);
-  i32 keys = least_keys;
-  for (const HelpLine& line : lines) keys = std::max(keys, dialog_text_width(dialog, key_text(line.key)));
-  keys = std::min(keys, most_keys);
   i16 y = help_top;
-  for (const HelpLine& line : lines) {
-    dialog_add_label(dialog, key_text(line.key), left, y, static_cast<i16>(keys), left_text);
-    dialog_add_label(dialog, own_text(line.description), static_cast<i16>(left + keys + gap), y,
-                     static_cast<i16>(right - left - keys - gap), left_text);
+  for (const HelpLine& line : help_lines(*context.assets, page)) {
+    dialog_add_label(dialog, key_text(line.key), 40, y, 78, left_text);
+    dialog_add_label(dialog, own_text(line.description), 125, y, 300, left_text);
     y = static_cast<i16>(y + help_step);
   }
 }
@@ -217,13 +191,11 @@ bool open_notice(const app::ScreenContext& context, const std::string& message, 
   return true;
 }
 
-bool open_help(const app::ScreenContext& context, std::vector<HelpLine> first, const std::string& turns) {
+bool open_help(const app::ScreenContext& context) {
   Dialog* dialog = dialog_push(context, DialogKind::help, "help.gui", "bitmaps/dhelp.pcx",
                                flag::shades_below | flag::beside_column | flag::bare);
   if (!dialog) return false;
-  show_how_to_turn(*dialog, turns);
   dialog->help_base = dialog->resources.layout.size();
-  dialog->help_first = std::move(first);
   show_help_page(context, *dialog, 0);
   place_on_frame(context, *dialog);
   return true;

@@ -23,9 +23,7 @@ bool open_question(const app::ScreenContext& context, const std::string& text, s
 bool open_continue_watching(const app::ScreenContext& context, std::function<void(bool yes)> on_choice);
 bool open_notice(const app::ScreenContext& context, const std::string& message, const std::string& action,
                  std::function<void(NoticeChoice choice)> on_notice);
-// `first`: pages before the others, for who plays without keys. `turns`: what a pad turns them with. Both may be
-// empty.
-bool open_help(const app::ScreenContext& context, std::vector<HelpLine> first = {}, const std::string& turns = {});
+bool open_help(const app::ScreenContext& context);
 // A panel of the game that stays open: whoever opened it answers its buttons. Null when it can't open. A picture takes
 // the place of the panel's face.
 Dialog* open_panel(const app::ScreenContext& context, const char* layout, u32 flags,

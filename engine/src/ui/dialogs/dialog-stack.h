@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "present/surface.h"
-#include "ui/dialogs/help-lines.h"
 #include "ui/frontend-renderer/screen-resources.h"
 #include "ui/gadgets/gadget-panel.h"
 
@@ -49,7 +48,6 @@ struct Dialog {
   i32 clicks = 0;          // of its last press: 2 for the second of a double click
   i32 help_page = 0;
   std::size_t help_base = 0;  // gadgets before the lines of a page
-  std::vector<HelpLine> help_first;
 
   gui_layout::Gadget& root() { return resources.layout.front(); }
   const gui_layout::Gadget& root() const { return resources.layout.front(); }

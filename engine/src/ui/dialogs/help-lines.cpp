@@ -6,7 +6,6 @@
 #include "assets/store/asset-store.h"
 #include "data/data-layout.h"
 #include "formats/tdf.h"
-#include "ui/controls/keyboard-profile.h"
 
 namespace zq::ui::frontend_dialogs {
 namespace {
@@ -14,71 +13,48 @@ namespace {
 constexpr i32 lines_per_page = 17, pages = 3, most_lines = lines_per_page * pages;
 constexpr std::size_t most_help_text = 127;
 
-// In braces stand commands of the keyboard, which may lie on other keys now.
-const HelpLine built_in[] = {{"Left click", "Select a unit, or order the selected ones"},
-                             {"Shift+click", "Queue an order after existing orders"},
-                             {"Ctrl+click", "Attack whatever is there, ground or friend"},
-                             {"Left drag", "Select units in a rectangle"},
-                             {"Right drag", "Drag clear terrain to pan the view"},
-                             {"Radar drag", "Pull the yellow frame to pan the view"},
-                             {"Wheel", "Zoom over the pointer when enabled"},
-                             {"{m}", "Move; works send new units there"},
-                             {"{a}", "Attack a unit or the ground"},
-                             {"{p}", "Patrol: to and fro, fighting on the way"},
-                             {"{g}", "Guard a unit"},
-                             {"{r}", "Repair a unit or help to build it"},
-                             {"{e}", "Reclaim wrecks, trees and rocks"},
-                             {"{c}", "Capture an enemy"},
-                             {"{d}", "The commander's great gun (D-gun)"},
-                             {"{s}", "Stop the selected units"},
-                             {"Esc", "Put a command away; open or leave the menu"},
-
-                             {"Ctrl+{a}", "Select all your units"},
-                             {"Ctrl+{c}", "Select and follow your commander"},
-                             {"Ctrl+{b}", "Select your mobile builders"},
-                             {"Ctrl+{f}", "Select your factories"},
-                             {"Ctrl+{v}", "Select your aircraft"},
-                             {"Ctrl+{s}", "Select your units visible in the view"},
-                             {"Ctrl+{z}", "Select all matching selected types"},
-                             {"Ctrl+1..9", "Assign the selection to a group"},
-                             {"Alt+1..9", "Recall a group with default mappings"},
-                             {"1..9", "Orders, then the building pages"},
-                             {"{comma}", "Show the previous build page"},
-                             {"{period}", "Show the next build page"},
-                             {"Arrows", "Pan the view, as its edges do"},
-                             {"{space}", "Center on selection or your commander"},
-                             {"{t}", "Follow the selected unit"},
-                             {"{n}", "Center on the next unvisited unit"},
-                             {"{f3}", "Visit the next unit in the message log"},
-
-                             {"{f1}", "Show details of the pointed unit or item"},
-                             {"Shift+{f1}", "Pin the unit under the pointer"},
-                             {"{f2}", "Open or resume the pause menu"},
-                             {"{f4}", "Everybody's scores, not in campaigns"},
-                             {"{tab}", "With other players: allies, control"},
-                             {"{h}", "With other players: share with them"},
-                             {"Enter", "Write to the other players"},
-                             {"{pause}", "Pause the simulation without a menu"},
-                             {"+", "Increase game speed when permitted"},
-                             {"-", "Decrease game speed when permitted"},
-                             {"{grave}", "Show or hide health bars"},
-                             {"Ctrl+{d}", "Self-destruct; once more to stop it"},
-                             {"Alt+Up/Down", "Tilt; zooming out limits the angle"},
-                             {"Alt+Home", "Reset the camera angle and zoom"},
-                             {"Ctrl+Shift+C", "Live close-up; Esc ends it"},
-                             {"Ctrl+F9", "Take a screenshot"},
-                             {"Ctrl+Alt+M", "Put commands on other keys"}};
-static_assert(std::size(built_in) <= most_lines, "the last lines would be on no page");
-
-std::string with_keys(std::string text) {
-  const std::size_t open = text.find('{'), close = text.find('}');
-  if (open == text.npos || close == text.npos) return text;
-  const auto command = std::ranges::find(kry::controls::commands(), text.substr(open + 1, close - open - 1),
-                                         &kry::controls::Command::id);
-  if (command == kry::controls::commands().end()) return text;
-  const SDL_Scancode key = physical_key(kry::controls::current_profile(), command->scancode);
-  return text.replace(open, close - open + 1, kry::controls::key_label(key));
-}
+constexpr std::pair<const char*, const char*> built_in[] = {
+    {"Esc", "Pause or resume the game menu"},
+    {"Ctrl+A", "Select all your units"},
+    {"Left click", "Give an order on the battlefield"},
+    {"Shift+click", "Queue an order after existing orders"},
+    {"Left drag", "Select units in a rectangle"},
+    {"Right drag", "Drag clear terrain to pan the view"},
+    {"Radar drag", "Hand cursor: drag the yellow viewport"},
+    {"Wheel", "Zoom over the pointer when enabled"},
+    {"View edge", "Pan at a battlefield edge when enabled"},
+    {"Arrows", "Pan the battlefield view"},
+    {"P", "Arm the Patrol order"},
+    {"A", "Arm the Attack order"},
+    {"S", "Stop the selected units"},
+    {"F1", "Show details of the pointed unit or item"},
+    {"Shift+F1", "Pin the unit under the pointer"},
+    {"F2", "Open or resume the pause menu"},
+    {"Space", "Center on selection or your commander"},
+    {"Ctrl+C", "Select and follow your commander"},
+    {"Ctrl+B", "Select your mobile builders"},
+    {"Ctrl+F", "Select your factories"},
+    {"Ctrl+V", "Select your aircraft"},
+    {"Ctrl+S", "Select your units visible in the view"},
+    {"Ctrl+Z", "Select all matching selected types"},
+    {"Ctrl+1..9", "Assign the selection to a group"},
+    {"Alt+1..9", "Recall a group with default mappings"},
+    {"1..9", "Choose a build page with default mappings"},
+    {",", "Show the previous build page"},
+    {".", "Show the next build page"},
+    {"N", "Center on the next unvisited unit"},
+    {"Alt+Up/Down", "Tilt; zooming out limits the angle"},
+    {"Alt+Home", "Reset the camera angle and zoom"},
+    {"F3", "Visit the next unit in the message log"},
+    {"Briefing", "Pause menu: read the mission and resume"},
+    {"Watch mode", "View only; selection and orders disabled"},
+    {"Pause", "Pause the simulation without a menu"},
+    {"+ / =", "Increase game speed when permitted"},
+    {"-", "Decrease game speed when permitted"},
+    {"Ctrl+Shift+C", "Live close-up; Command on Mac, or Esc menu"},
+    {"Orbit", "Close-up: rotate above attacked enemies"},
+    {"Impacts", "Close-up: switch among hits after they land"},
+    {"Fixed POV", "Close-up: drag to orbit, wheel to change distance"}};
 
 // "Ctrl+A|Select all your units"; a line that begins with the bar goes on with the one before.
 HelpLine split(std::string_view text) {
@@ -112,7 +88,7 @@ std::vector<HelpLine> help_lines(const AssetStore& assets, i32 page) {
   std::vector<HelpLine> lines;
   if (std::ranges::all_of(own, [](const auto& line) { return !line || line->empty(); })) {
     const std::size_t end = std::min(first + lines_per_page, std::size(built_in));
-    for (std::size_t i = first; i < end; ++i) lines.push_back({with_keys(built_in[i].key), built_in[i].description});
+    for (std::size_t i = first; i < end; ++i) lines.push_back({built_in[i].first, built_in[i].second});
     return lines;
   }
   for (std::size_t i = first; i < first + lines_per_page && i < own.size(); ++i) {

@@ -37,7 +37,6 @@
 #include "present/text/game-text.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-kinds.h"
-#include "ui/dialogs/help-for-hands.h"
 #include "ui/gadgets/layout-input.h"
 #include "ui/screens/screen-registry.h"
 #include "ui/touch/hud-texts.h"
@@ -168,24 +167,12 @@ void show_frontend_message(Runtime& runtime, const std::string& text, i32 wrap_w
 }
 
 void open_help(Runtime& runtime) {
-  namespace dialogs = ui::frontend_dialogs;
-  std::vector<dialogs::HelpLine> first;
-  std::string turns;
-  if (pad_used(runtime)) {
-    const auto& pad = touch_state(runtime).hud.pad;
-    first = dialogs::help_for_pads(pad.map, pad.glyphs);
-    if (const auto chord = chord_for(pad.map, ui::pad_controls::Action::menu_next_field))
-      turns = ui::touch_hud::chord_words(*chord, pad.glyphs) + ": " +
-              std::string{data::languages::interface_text("turns the page")};
-  } else if (touch_controls_active(runtime)) {
-    first = dialogs::help_for_fingers();
-  }
   try {
-    if (dialogs::open_help(screen_context(runtime), std::move(first), turns)) return;
+    if (ui::frontend_dialogs::open_help(screen_context(runtime))) return;
   } catch (const std::exception& error) {
     std::fprintf(stderr, "help unavailable: %s\n", error.what());
   }
-  show_frontend_message(runtime, "HELP.GUI is unavailable", 320);
+  runtime.state.status_text = "HELP.GUI is unavailable";
 }
 
 bool help_shown() {
