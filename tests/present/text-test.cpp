@@ -91,8 +91,8 @@ TEST(GameText, CaptionsKeepOneCapitalLetter) {
   } cases[] = {{"LOAD GAME", "Load game"},
                {"2 PLAYERS", "2 Players"},
                {"\u00C9T\u00C9", "\u00C9t\u00E9"},
-               {"Mit einer Tastatur", "Mit einer Tastatur"},
-               {"Embar Plateau", "Embar Plateau"}};
+               {"OK", "Ok"},
+               {"Embar Plateau", "Embar plateau"}};
   for (const auto& c : cases) EXPECT_EQ(sentence_case_caption(c.text), c.caption);
   EXPECT_EQ(interface_caption("LOAD GAME"), "LOAD GAME") << "without outline fonts";
   TestHooks hooks;

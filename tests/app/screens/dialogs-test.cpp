@@ -287,26 +287,6 @@ TEST_F(Dialogs, TakeTheColoursOfWhatTheyLieOver) {
   EXPECT_EQ(others, 0u);
 }
 
-TEST_F(Dialogs, SentencesKeepTheirLettersWhereCaptionsAreWrittenSmall) {
-  present::GameTextHooks hooks;
-  hooks.settings = [](void*) {
-    return present::GameTextSettings{.style = {}, .utf8 = false, .modern_interface = true};
-  };
-  present::set_game_text_hooks(hooks);
-  open_message_box(context, "The map Hundred Reefs has no file. Choose another one.", 100, true, false);
-  compose_stack(frame);
-  std::vector<std::string> lines;
-  for (const auto& record : dialog_top()->live->panel.owner->records) {
-    if (record.kind != ui::gui_layout::kinds::label) continue;
-    lines.push_back(ui::gadget_render::record_caption(record, ui::gui_input::gadget_text(record)));
-  }
-  present::set_game_text_hooks({});
-  ASSERT_GT(lines.size(), 1u);
-  std::string text;
-  for (const std::string& line : lines) text += (text.empty() ? "" : " ") + line;
-  EXPECT_EQ(text, "The map Hundred Reefs has no file. Choose another one.");
-}
-
 TEST_F(Dialogs, LinesBreakWhereTheyCan) {
   open_message_box(context, "", 100, true, true);
   const i32 width = dialog_text_width(*dialog_top(), "one two") + 1;

@@ -54,14 +54,7 @@ std::optional<Cases> cases_of(char32_t c) {
   return {};
 }
 
-// Names have capitals wherever they stand, and so have German nouns: only a text without small letters is made quieter.
-bool means_its_capitals(std::string_view text) {
-  return std::ranges::any_of(text, [](char letter) { return letter >= 'a' && letter <= 'z'; });
-}
-
 std::string sentence_case(std::string_view text, bool utf8) {
-  const bool abbreviation = text == "OK" || text == "AI" || text == "KI" || text == "IA";
-  if (abbreviation || means_its_capitals(text)) return std::string{text};
   std::string result;
   bool first = true;
   while (!text.empty()) {

@@ -18,8 +18,8 @@ using gui_layout::ButtonFields;
 using gui_layout::LabelFields;
 using gui_layout::PanelFields;
 
-constexpr u32 centred_text = gui_layout::attrib::centre | gadget_render::running_text;
-constexpr u32 left_text = gui_layout::attrib::left | gadget_render::running_text;
+constexpr u32 centred_text = gui_layout::attrib::centre;
+constexpr u32 left_text = gui_layout::attrib::left;
 constexpr std::size_t most_message = 254;
 constexpr i32 message_line_height = 25;  // of the box's height, unless the letters need more
 constexpr i16 help_top = 50, help_step = 18;

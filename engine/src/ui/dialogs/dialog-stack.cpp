@@ -4,13 +4,10 @@
 #include <stdexcept>
 #include <utility>
 
-#include "base/ascii.h"
 #include "data/data-layout.h"
 #include "formats/pictures/palette.h"
 #include "ui/dialogs/dialog-art.h"
 #include "ui/dialogs/dialog-panel.h"
-#include "ui/frontend-renderer/text/gadget-text.h"
-#include "ui/gadget-render/gadget-drawing.h"
 #include "ui/gadgets/texts/panel-text.h"
 #include "ui/screens/screen-registry.h"
 
@@ -51,12 +48,6 @@ present::SurfaceBuffer take_background(frontend_renderer::ScreenResources& resou
   return background;
 }
 
-void mark_question(Dialog& dialog) {
-  const i32 question = dialog_find(dialog, "TITLE");
-  if (question < 0) return;
-  dialog.resources.layout[static_cast<std::size_t>(question)].common.attribs |= gadget_render::running_text;
-}
-
 }  // namespace
 
 void dialogs_bind_host(const DialogHost& host) {
@@ -89,7 +80,6 @@ Dialog* dialog_push(const app::ScreenContext& context, DialogKind kind, const ch
     dialog.palette = dialog.resources.palette;
   dialog.background = take_background(dialog.resources, dialog.palette);
   dialog.stages.resize(gadgets.size());
-  if (base::same_letters(dialog.name, "yesorno")) mark_question(dialog);
   const auto& panel = dialog.root().common;
   if (panel.width > largest_panel || panel.height > largest_panel)
     throw std::runtime_error(std::string{layout} + ": the panel is larger than any screen");

@@ -79,7 +79,6 @@ u8 panel_colour(const GadgetPanel& panel, i32 colour) {
 }
 
 std::string record_caption(const GadgetRecord& gadget, std::string_view text) {
-  if (gadget.attribs & running_text) return std::string{text};
   const std::string_view name = gui_layout::gadget_name(gadget);
   const bool side = name == "SIDE" && (text == "CORE" || text == "ARM");
   return shows_data(name) && !side ? std::string{text} : present::interface_caption(text);

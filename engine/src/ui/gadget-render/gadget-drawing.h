@@ -23,8 +23,6 @@ void shade_record(GadgetPanel& panel, i32 index);  // as something that can't be
 
 u8 panel_colour(const GadgetPanel& panel, i32 colour);  // its index in the palette
 const Sprite* list_image(const gui_input::GadgetRecord& list, i32 line);
-// An attribute that no file gives: the gadget holds a sentence or a name, which keeps its letters.
-inline constexpr u32 running_text = 0x20000;
 // Spelled like other captions, unless the gadget shows data.
 std::string record_caption(const gui_input::GadgetRecord& gadget, std::string_view text);
 void copy_backdrop(const Surface& face, const Surface& backdrop, Rect32 rect);

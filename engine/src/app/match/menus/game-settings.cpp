@@ -8,7 +8,6 @@
 #include "sim/rules/scenario/player-setups.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/frontend/game-settings-sheet.h"
-#include "ui/gadget-render/gadget-drawing.h"
 #include "ui/gadgets/gadget-kinds.h"
 
 namespace zq::app {
@@ -59,9 +58,8 @@ void open_game_settings_sheet(Runtime& runtime) {
   if (!sheet) return;
   const auto view = game_settings_view(runtime);
   for (const auto& line : ui::frontend::ingame_build_game_settings(view)) {
-    const u32 name = line.text == view.map_name ? ui::gadget_render::running_text : 0;
     dialog_add_label(*sheet, dialogs::dialog_translate(line.text), line.x, line.y, line.width,
-                     ui::gui_layout::attrib::centre | name);
+                     ui::gui_layout::attrib::centre);
   }
 }
 

@@ -16,7 +16,6 @@
 #include "sim/match-runtime/match.h"
 #include "ui/campaign/campaign-setup.h"
 #include "ui/dialogs/dialog-kinds.h"
-#include "ui/gadget-render/gadget-drawing.h"
 
 namespace zq::app {
 namespace {
@@ -33,10 +32,7 @@ void show_mission_name(Dialog& dialog, const std::string& name) {
   lines.resize(2);
   const char* const fields[] = {"MISSIONNAME", "MISSIONNAME1"};
   for (std::size_t i = 0; i < lines.size(); ++i) {
-    const i32 label = dialog_find(dialog, fields[i]);
-    if (label < 0) continue;
-    dialog.resources.layout[static_cast<std::size_t>(label)].common.attribs |= ui::gadget_render::running_text;
-    set_dialog_text(dialog, fields[i], lines[i]);
+    if (dialog_find(dialog, fields[i]) >= 0) set_dialog_text(dialog, fields[i], lines[i]);
   }
 }
 

@@ -8,7 +8,6 @@
 #include "ui/dialogs/dialog-art.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/dialogs/dialog-panel.h"
-#include "ui/gadget-render/gadget-drawing.h"
 
 namespace zq::app {
 namespace {
@@ -116,7 +115,6 @@ ui::hud::PanelControls team_panel_controls(Runtime& runtime) {
   };
   controls.rename = [](void* user, i32 place, const char* name) {
     gadget_at(user, place).common.name = name;
-    gadget_at(user, place).common.attribs |= ui::gadget_render::running_text;  // those that are renamed are a player's
   };
   return controls;
 }

@@ -5,7 +5,6 @@
 
 #include "base/ascii.h"
 #include "present/text/game-text.h"
-#include "ui/gadget-render/gadget-drawing.h"
 #include "ui/presentation/presentation-buttons.h"
 
 namespace zq::ui::frontend_renderer {
@@ -204,9 +203,7 @@ void HudPainter::draw_panel_gadget(const gui_layout::Gadget& gadget) const {
     const std::string text = shown && shown->text
                                  ? *shown->text
                                  : present::decode_game_text(label->text, present::game_text_settings().utf8);
-    const bool caption = !(gadget.common.attribs & gadget_render::running_text);
-    return draw_panel_label(rect, caption ? present::sentence_case_caption(text) : text,
-                            greyed ? disabled_ink : label_ink, false);
+    return draw_panel_label(rect, present::sentence_case_caption(text), greyed ? disabled_ink : label_ink, false);
   }
   const gui_layout::ButtonFields none, *button = std::get_if<gui_layout::ButtonFields>(&gadget.fields);
   const bool disabled = greyed || (button && button->grayedout);
