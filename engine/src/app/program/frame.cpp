@@ -26,7 +26,6 @@
 #include "app/sound/music-host.h"
 #include "app/sound/sounds.h"
 #include "platform/storage/log-files.h"
-#include "present/text/underlines.h"
 #include "view/speed.h"
 
 namespace zq::app {
@@ -63,7 +62,6 @@ void idle_tick(Runtime& runtime) {
   move_match_camera(runtime);
   tick_pad(runtime);
   tick_touch(runtime);
-  present::name_keys(menus_name_keys(runtime));
 
   const bool profiled = match_runs(runtime);
   if (profiled) begin_profile_window(runtime);

@@ -20,7 +20,6 @@
 #include "formats/pictures/palette.h"
 #include "formats/pictures/pcx.h"
 #include "present/text/game-text.h"
-#include "present/text/plain-text.h"
 #include "ui/dialogs/dialog-art.h"
 #include "ui/dialogs/dialog-composition.h"
 #include "ui/dialogs/dialog-panel.h"
@@ -78,7 +77,6 @@ Area on_frame(const Area& own, f64 scale) {
 // The caption is in the middle of the button, and the line on the last row of its text.
 Area underline_of(const Gadget& gadget, std::string_view caption, std::size_t letter) {
   const auto& panel = top().live->panel;
-  const present::PlainTextScope letters;  // as the dialogs are written
   const auto width_of = [&](std::string_view text) { return ui::gadget_render::text_width(panel, text); };
   const Area own = area_on_frame(gadget);
   const i32 line = ui::gadget_render::text_height(panel);

@@ -5,7 +5,6 @@
 
 #include "base/utf8.h"
 #include "present/sprites/sprite-drawing.h"
-#include "present/text/plain-text.h"
 
 namespace zq::present {
 namespace {
@@ -18,7 +17,6 @@ constexpr char32_t dos_characters[48] = {0xC7, 0xFC, 0xE9, 0xE2, 0xE4, 0xE0,   0
                                          0xF1, 0xD1, 0xC1, 0xBA, 0xBF, 0x2310, 0xAC,   0xBD,  0xBC, 0,    0xAB, 0xBB};
 
 GameTextHooks installed;
-thread_local bool plain_text_wanted = false;
 
 bool is_ascii(char32_t character) { return character < 0x80; }
 
@@ -172,14 +170,8 @@ void set_game_text_hooks(const GameTextHooks& hooks) { installed = hooks; }
 const GameTextHooks& game_text_hooks() { return installed; }
 
 GameTextSettings game_text_settings() {
-  GameTextSettings settings = installed.settings ? installed.settings(installed.context) : GameTextSettings{};
-  if (plain_text_wanted && settings.modern_interface) settings.style.outline = settings.style.shadow = false;
-  return settings;
+  return installed.settings ? installed.settings(installed.context) : GameTextSettings{};
 }
-
-PlainTextScope::PlainTextScope() : outer_(std::exchange(plain_text_wanted, true)) {}
-PlainTextScope::~PlainTextScope() { plain_text_wanted = outer_; }
-bool plain_text() { return plain_text_wanted && game_text_settings().modern_interface; }
 
 std::string sentence_case_caption(std::string_view text) { return sentence_case(text, true); }
 

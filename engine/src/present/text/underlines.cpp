@@ -6,7 +6,6 @@ namespace zq::present {
 namespace {
 
 UnderlineHook bound;
-bool named_now = true;
 
 }  // namespace
 
@@ -20,8 +19,5 @@ void tell_underline(const Surface& surface, const Rect32& line, std::string_view
   const GameTextHooks& hooks = game_text_hooks();
   if (bound.told && hooks.palette) tell_underline(indexed_canvas(surface, hooks.palette(hooks.context)), line, before);
 }
-
-void name_keys(bool named) { named_now = named; }
-bool keys_named() { return named_now; }
 
 }  // namespace zq::present

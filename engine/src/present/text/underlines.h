@@ -18,8 +18,4 @@ void set_underline_hook(const UnderlineHook& hook);  // one for the whole proces
 void tell_underline(const Surface& surface, const Rect32& line, std::string_view before);
 void tell_underline(const TextCanvas& canvas, const Rect32& line, std::string_view before);
 
-// Whether captions tell their keys at all. The program says so before each frame.
-void name_keys(bool named);
-bool keys_named();
-
 }  // namespace zq::present

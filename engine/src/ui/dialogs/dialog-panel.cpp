@@ -8,7 +8,6 @@
 #include "platform/processes/threads.h"
 #include "present/display-context.h"
 #include "present/rectangles.h"
-#include "present/text/plain-text.h"
 #include "ui/dialogs/dialog-art.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 #include "ui/gadget-render/panel-drawing.h"
@@ -178,7 +177,6 @@ const char* render_panel(Dialog& dialog, i32 frame_width, i32 frame_height, Inde
   DialogPanel* live = live_panel(dialog);
   if (!live) return "the panel records cannot be loaded";
   const DialogDisplay display{*art, frame_width, frame_height};
-  const present::PlainTextScope letters;
   each_row(display.surface(), area,
            [](u8* pixels, const u8* row, std::size_t width) { std::copy_n(row, width, pixels); });
 

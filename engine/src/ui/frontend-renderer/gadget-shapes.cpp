@@ -75,19 +75,9 @@ Rect32 list_with_bar(const Rect32& list, std::span<const Rect32> bar_and_arrows)
   return whole;
 }
 
-PanelGround ground_beside(const Rect32& gadget) {
-  const Rect32 last = focus_rings(gadget).back().rect;
-  return {std::max(last.left - 1, 0), std::max(last.top - 1, 0)};
-}
-
 i32 quick_key_offset(std::string_view caption, u8 key) {
   const std::size_t found = key ? caption.find(static_cast<char>(key)) : caption.npos;
   return found == caption.npos ? -1 : static_cast<i32>(found);
-}
-
-i32 quick_key_letter(std::string_view caption, u8 key) {
-  const i32 at = quick_key_offset(caption, key);
-  return at < 0 && key >= 'A' && key <= 'Z' ? quick_key_offset(caption, static_cast<u8>(key - 'A' + 'a')) : at;
 }
 
 void draw_value_marker(const zq::Surface* surface, const Rect32& r, u32 marker, u8 colour, bool shown) {

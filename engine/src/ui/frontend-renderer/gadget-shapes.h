@@ -34,17 +34,7 @@ void draw_focus_outline(const zq::Surface* surface, const Rect32& gadget);
 // is nothing to scroll.
 Rect32 list_with_bar(const Rect32& list, std::span<const Rect32> bar_and_arrows);
 
-// Light would be dull on the edges of lists. So their rings begin outside, and the first gets the colour of the panel's
-// ground before it is lit, which is found here: on some panels it meets an edge all the same.
-inline constexpr i32 edge_of_lists = 3;
-struct PanelGround {
-  i32 x = 0, y = 0;
-};
-PanelGround ground_beside(const Rect32& gadget);
-
 i32 quick_key_offset(std::string_view caption, u8 key);  // -1 when it isn't there
-// The letter to underline: "X" stands for the second letter of "Exit", too.
-i32 quick_key_letter(std::string_view caption, u8 key);
 
 // A line along the upper edge (bit 0), the left one (bit 1) or across (bit 2).
 void draw_value_marker(const zq::Surface* surface, const Rect32& rect, u32 marker, u8 colour, bool shown);

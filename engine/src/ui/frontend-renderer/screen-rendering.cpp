@@ -58,10 +58,9 @@ Rect32 area_of(const Gadget& gadget) {
   return {c.xpos, c.ypos, c.xpos + c.width - 1, c.ypos + c.height - 1};
 }
 
-// What is cut off keeps its beginning.
 i32 aligned_x(const Gadget& gadget, i32 text_width, i32 margin) {
   const auto& c = gadget.common;
-  if ((c.attribs & attrib::left) || text_width > c.width) return c.xpos + margin;
+  if (c.attribs & attrib::left) return c.xpos + margin;
   if (c.attribs & attrib::right) return c.xpos + c.width - text_width - margin;
   if (c.attribs & attrib::centre) return c.xpos + (c.width - text_width) / 2;
   return c.xpos + margin;
@@ -104,18 +103,6 @@ void light_row(Surface& surface, const Colours& colours, const Rect32& row) {
   }
 }
 
-// The text, or as much of its beginning as fits with dots behind it. Spaces at the end need no room.
-std::string fitted(const formats::fnt::Font& font, std::string_view text, i32 room, bool modern) {
-  std::size_t kept = text.find_last_not_of(' ') + 1;
-  std::string shown{text.substr(0, kept)};
-  while (kept > 0 && width_of(font, shown, modern) > room) {
-    do --kept;
-    while (kept > 0 && (text[kept] & 0xC0) == 0x80);  // within a character
-    shown = std::string{text.substr(0, kept)} + "...";
-  }
-  return shown;
-}
-
 void draw_list(Surface& surface, const Colours& colours, const Gadget& gadget, const ListPresentation& list) {
   const auto* fields = std::get_if<gui_layout::ListBoxFields>(&gadget.fields);
   if (!fields) return;
@@ -126,7 +113,7 @@ void draw_list(Surface& surface, const Colours& colours, const Gadget& gadget, c
   i32 y = gadget.common.ypos + 2, room = gadget.common.height;
   for (std::size_t row = list.first; row < list.rows.size() && room >= line; ++row, y += pitch, room -= pitch) {
     const Rect32 clip{box.left + 2, y, box.right, std::min(y + pitch, box.bottom)};
-    const std::string text = fitted(font, list.rows[row], clip.right + 1 - clip.left, list.modern_text);
+    const std::string& text = list.rows[row];
     const i32 x = aligned_x(gadget, width_of(font, text, list.modern_text), 2);
     draw_clipped_text(surface, font, text, x, y, clip, colours.palette, {}, list.modern_text);
     if (list.selected == row) light_row(surface, colours, clip);
@@ -158,13 +145,16 @@ void draw_label(Surface& surface, const Colours& colours, const Gadget& gadget) 
   const Rect32 box = area_of(gadget);
   if (gadget.common.colorb) fill(surface, box, colours.at(static_cast<u8>(gadget.common.colorb)));
   const ColourRow remap = colours.light(gadget.common.colorf);
-  const i32 text_width = width_of(font, fields->text), x = aligned_x(gadget, text_width, 0);
+  const i32 text_width = width_of(font, fields->text);
   if (2 * line >= height - 1) {
-    const TextAnchor anchor = text_width > gadget.common.width ? TextAnchor{.x = x} : anchor_of(gadget, x, text_width);
+    const i32 x = aligned_x(gadget, text_width, 0);
+    const TextAnchor anchor = anchor_of(gadget, x, text_width);
     const present::TextAnchorScope aligned{anchor.alignment, anchor.x, x, decoded(fields->text)};
     const Rect32 clip{box.left, box.top, box.right, std::max(box.bottom, box.top + line - 1)};
     return draw_clipped_text(surface, font, fields->text, x, box.top, clip, colours.palette, remap);
   }
+  // The lines of a text that has to be broken begin at the left, or their beginnings would be cut off.
+  const i32 x = text_width > gadget.common.width ? box.left : aligned_x(gadget, text_width, 0);
   std::string_view rest = fields->text;
   for (i32 y = box.top; !rest.empty() && y <= box.bottom; y += line + 2) {
     const std::string_view text = next_line(font, rest, gadget.common.width);
@@ -217,7 +207,6 @@ void draw_button_text(Surface& surface, const Colours& colours, const Gadget& ga
   std::string_view text = staged_caption(fields->text, look.stage);
   const bool utf8 = present::game_text_settings().utf8;
   const i32 room_for_text = gadget.common.width - 6;
-  const MostTextSize size{fitting_text_size(room_for_text, [&] { return width_of(font, text, look.modern_text); })};
   if (text.data() == fields->text.data()) {
     while (!text.empty() && width_of(font, text, look.modern_text) > room_for_text) {
       text = text.substr(0, utf8 ? present::last_character_start(text) : text.size() - 1);
@@ -233,8 +222,7 @@ void draw_button_text(Surface& surface, const Colours& colours, const Gadget& ga
   const present::TextAnchorScope aligned{anchor.alignment, anchor.x, x, decoded(text)};
   draw_clipped_text(surface, font, text, x, y, everywhere, colours.palette, {}, look.modern_text);
 
-  // No stray letters of captions that change.
-  const i32 letter = fields->stages ? quick_key_offset(text, look.quick_key) : quick_key_letter(text, look.quick_key);
+  const i32 letter = quick_key_offset(text, look.quick_key);
   if (letter < 0 || (gadget.common.attribs & alignment) != attrib::centre || look.greyed()) return;
   const auto span = fnt_game_text_character_span({font, text, look.modern_text}, static_cast<std::size_t>(letter));
   if (!span) return;

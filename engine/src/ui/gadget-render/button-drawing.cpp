@@ -107,11 +107,17 @@ std::optional<Caption> lay_out(GadgetPanel& panel, const GadgetRecord& record, c
   return caption;
 }
 
+// In outline letters a capital key also stands for the small letter.
+i32 quick_key_letter(std::string_view caption, u8 key) {
+  const i32 at = frontend_renderer::quick_key_offset(caption, key);
+  const bool small = at < 0 && modern_interface() && key >= 'A' && key <= 'Z';
+  return small ? frontend_renderer::quick_key_offset(caption, static_cast<u8>(key - 'A' + 'a')) : at;
+}
+
 void draw_quick_key(GadgetPanel& panel, const GadgetRecord& record, const Caption& caption) {
-  const u8 key = record.button.quick_key;
-  const i32 at = frontend_renderer::quick_key_letter(caption.text, key);
+  const i32 at = quick_key_letter(caption.text, record.button.quick_key);
   const bool shown = modern_interface() || (caption.alignment == TextAlignment::centre && !shown_below(record));
-  if (at < 0 || (record.button.grayed & 1) || !shown || !present::keys_named()) return;
+  if (at < 0 || (record.button.grayed & 1) || !shown) return;
   const std::string_view text = caption.text;
   const i32 left = caption.x + text_width(panel, text.substr(0, static_cast<std::size_t>(at))),
             right = left + text_width(panel, text.substr(static_cast<std::size_t>(at), 1)) - 1;
@@ -119,6 +125,24 @@ void draw_quick_key(GadgetPanel& panel, const GadgetRecord& record, const Captio
   const bool pressed = record.button.status && !modern_interface();
   present::draw_clipped_line(panel_face(panel), left, y, right, y, panel_colour(panel, pressed ? 0 : 2));
   present::tell_underline(*panel_face(panel), {left, y, right, y}, text.substr(0, static_cast<std::size_t>(at)));
+}
+
+// Below its picture the game's letters have no line under the key: the key has a colour of its own.
+void write_caption(GadgetPanel& panel, const GadgetRecord& record, const Caption& caption, i32 room) {
+  const std::string_view text = caption.text;
+  const u8 colour = panel_colour(panel, record.button.status ? 0 : record.colour);
+  i32 x = caption.x;
+  const auto write = [&](std::string_view part, u8 in) {
+    set_font_colour(in);
+    draw_text(panel, panel_face(panel), part, x, caption.y, room, 0);
+    x += text_width(panel, part);
+  };
+  const i32 key = modern_interface() || !shown_below(record) ? -1 : quick_key_letter(text, record.button.quick_key);
+  if (key < 0) return write(text, colour);
+  const auto at = static_cast<std::size_t>(key);
+  write(text.substr(0, at), colour);
+  write(text.substr(at, 1), panel_colour(panel, 10));
+  write(text.substr(at + 1), colour);
 }
 
 }  // namespace
@@ -132,14 +156,10 @@ void draw_button(GadgetPanel& panel, i32 index) {
   draw_body(panel, record, rect);
 
   if (record.attribs & attrib::alternate_font) gui_input::select_gaf_font(panel, GadgetPanel::alternate_font);
-  const std::string whole = record_caption(record, gui_input::staged_text(record));
-  const frontend_renderer::MostTextSize size{
-      frontend_renderer::fitting_text_size(room_for_caption(rect), [&] { return text_width(panel, whole); })};
   if (const auto caption = lay_out(panel, record, rect)) {
-    set_font_colour(panel_colour(panel, record.button.status ? 0 : record.colour));
     const present::TextAnchorScope anchor{caption->alignment, caption->anchor_x, caption->x,
                                           present::decode_game_text(caption->text, present::game_text_settings().utf8)};
-    draw_text(panel, panel_face(panel), caption->text, caption->x, caption->y, rect.right - rect.left + 1, 0);
+    write_caption(panel, record, *caption, rect.right - rect.left + 1);
     draw_quick_key(panel, record, *caption);
   }
   gui_input::select_gaf_font(panel, GadgetPanel::normal_font);
@@ -162,14 +182,14 @@ void draw_label(GadgetPanel& panel, i32 index) {
 
   const i32 line = text_height(panel);
   const bool wrapped = font == -1 && 2 * line < r.bottom - r.top;
-  const bool shows_all = font != -1 || width <= record.width;  // what is cut off keeps its beginning
+  const bool broken = wrapped && width > record.width;  // centred as a whole, its lines would lose their beginnings
   i32 x = r.left, anchor_x = r.left;
   TextAlignment alignment = TextAlignment::left;
-  if (shows_all && (record.attribs & attrib::right)) {
+  if (!broken && (record.attribs & attrib::right)) {
     x += record.width - width;
     anchor_x = r.left + record.width;
     alignment = TextAlignment::right;
-  } else if (shows_all && (record.attribs & attrib::centre)) {
+  } else if (!broken && (record.attribs & attrib::centre)) {
     x += record.width / 2 - width / 2;
     anchor_x = r.left + record.width / 2;
     alignment = TextAlignment::centre;
@@ -177,7 +197,7 @@ void draw_label(GadgetPanel& panel, i32 index) {
     anchor_x = panel.owner->records[0].width / 2;
     alignment = TextAlignment::centre;
   }
-  if (wrapped && !shows_all) alignment = TextAlignment::left, anchor_x = x;
+  if (wrapped) alignment = TextAlignment::left, anchor_x = x;
 
   const present::TextAnchorScope anchor{alignment, anchor_x, x,
                                         present::decode_game_text(text, present::game_text_settings().utf8)};
@@ -198,7 +218,7 @@ void draw_label(GadgetPanel& panel, i32 index) {
   const i32 key = frontend_renderer::quick_key_offset(text, record.label.quick_key);
   if (record.label.disabled & 1) {
     shade_record(panel, index);
-  } else if (key >= 0 && present::keys_named()) {
+  } else if (key >= 0) {
     const std::string_view whole = text;
     const i32 left = x + text_width(panel, whole.substr(0, static_cast<std::size_t>(key))),
               right = left + text_width(panel, whole.substr(static_cast<std::size_t>(key), 1)) - 1;

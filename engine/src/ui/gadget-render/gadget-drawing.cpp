@@ -24,8 +24,8 @@ using gui_input::gadget_at;
 using gui_input::GadgetRecord;
 using present::gaf_frame;
 
+constexpr i32 edge_of_lists = 3;
 constexpr i32 shade_of_greyed = -20, shade_of_disabled_image = -28, shade_below = -24, light_of_marked_text = 30;
-using frontend_renderer::edge_of_lists;
 
 Rect32 widened(const Rect32& rect, i32 by) {
   return {rect.left - by, rect.top - by, rect.right + by, rect.bottom + by};
@@ -107,28 +107,8 @@ void shade_record(GadgetPanel& panel, i32 index) {
 
 void shade_panel(GadgetPanel& panel) { present::shade_rect_level(panel_face(panel), nullptr, shade_below); }
 
-Rect32 focus_rect(GadgetPanel& panel, i32 index) {
-  const GadgetRecord& list = gadget_at(panel, index);
-  const Rect32 rect = gui_layout::panel_relative_rect(list);
-  if (list.kind != kinds::list_box) return rect;
-  std::vector<Rect32> parts;
-  for (const GadgetRecord& other : panel.owner->records) {
-    const bool scrolls =
-        other.kind == kinds::scroll_bar || (other.kind == kinds::button && (other.attribs & attrib::arrows));
-    if (scrolls && other.group == list.group) parts.push_back(gui_layout::panel_relative_rect(other));
-  }
-  return widened(frontend_renderer::list_with_bar(rect, parts), edge_of_lists);
-}
-
 void draw_focus(GadgetPanel& panel, i32 index) {
-  const Surface* face = panel_face(panel);
-  const Rect32 rect = focus_rect(panel, index);
-  if (gadget_at(panel, index).kind == kinds::list_box) {
-    const auto [x, y] = frontend_renderer::ground_beside(rect);
-    present::draw_rect_outline(face, frontend_renderer::focus_rings(rect).front().rect,
-                               face->pixels[y * face->pitch + x]);
-  }
-  frontend_renderer::draw_focus_outline(face, rect);
+  frontend_renderer::draw_focus_outline(panel_face(panel), gui_layout::panel_relative_rect(gadget_at(panel, index)));
 }
 
 void draw_skin(GadgetPanel& panel, i32 index, const present::GafSequence* skin) {

@@ -17,7 +17,6 @@ void draw_image(GadgetPanel& panel, i32 index);
 // Nine tiles that cover the gadget, or one picture. Without a skin it's the frame of lists, a little larger.
 void draw_skin(GadgetPanel& panel, i32 index, const present::GafSequence* skin);
 void draw_focus(GadgetPanel& panel, i32 index);
-Rect32 focus_rect(GadgetPanel& panel, i32 index);  // what its frame is around
 void shade_panel(GadgetPanel& panel);
 void shade_record(GadgetPanel& panel, i32 index);  // as something that can't be operated now
 

@@ -113,12 +113,12 @@ void draw_contents(GadgetPanel& panel, i32 index, u32 flags) {
   }
 }
 
-// The gadget that the keys operate, and beside a text or a slider the one that Enter presses.
+// The gadget that the keys operate, and the one that Enter presses while no button has the focus.
 void mark_focus(GadgetPanel& panel) {
   const i32 focus = panel.owner->focus;
   if (focus < 1 || !panel.keyboard) return;
   gui_input::mark_text_box_focus(panel, focus);
-  if (const u8 kind = gadget_at(panel, focus).kind; kind == kinds::button || kind == kinds::list_box) return;
+  if (gadget_at(panel, focus).kind == kinds::button) return;
   const std::string_view name = gui_layout::field_text(panel.owner->records[0].header.enter_default);
   const i32 usual = name.empty() ? -1 : gui_layout::find_gadget(panel.owner->records, name);
   if (usual > 0 && gadget_at(panel, usual).active) gui_input::mark_text_box_focus(panel, usual);

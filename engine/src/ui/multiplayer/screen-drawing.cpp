@@ -4,7 +4,6 @@
 
 #include "base/ascii.h"
 #include "present/text/modern-text.h"
-#include "present/text/plain-text.h"
 #include "ui/frontend-renderer/colours/grayed-shade.h"
 #include "ui/frontend-renderer/colours/panel-shading.h"
 #include "ui/frontend-renderer/layout-scrolls.h"
@@ -357,7 +356,6 @@ const LoadedPanel& full_panel(const ScreenHost& host) {
 }
 
 void multiplayer_draw(ScreenHost& host, Frame& frame) {
-  const present::PlainTextScope letters;
   if (!multiplayer_showing(host)) return;
   const bool asks = !host.message.empty(), covered = host.side != SidePanel::none;
   const bool hidden = &full_panel(host) == &host.over;

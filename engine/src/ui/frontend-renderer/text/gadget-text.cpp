@@ -9,7 +9,6 @@
 #include "present/display-context.h"
 #include "present/sprites/sprite-drawing.h"
 #include "present/text/bitmap-text.h"
-#include "present/text/plain-text.h"
 #include "ui/frontend-renderer/text/game-text-drawing.h"
 
 namespace zq::ui::frontend_renderer {
@@ -20,9 +19,8 @@ using present::TextLayers;
 using present::TextRun;
 
 constexpr i32 capital_i = 73, first_printed = 32, small_capitals = 12;
-constexpr Rgb text_colour{195, 195, 155}, plain_text_colour{246, 243, 234};  // the second is that of the menus
+constexpr Rgb text_colour{195, 195, 155};
 constexpr i32 text_scale = 1;
-thread_local i32 most_text_size = 100;  // percent: those of the pictures around them
 
 const Sprite* glyph(const GafSprites& font, i32 character) {
   return font.sequences.empty() ? nullptr : present::gaf_frame(&font.sequences.front(), character);
@@ -103,9 +101,8 @@ class CaptionPen {
     zq::Surface display;
     if (!hooks.palette || (!surface_ && !present::lock_display_surface(display))) return;
     const std::span<const u8> palette = hooks.palette(hooks.context);
-    const Rgb colour = present::plain_text() ? plain_text_colour : text_colour;
     present::lay_text(present::indexed_canvas(surface_ ? *surface_ : display, palette), layers, x_,
-                      y_ + gui_font_baseline(font_), lit_text_color(colour, palette, light_));
+                      y_ + gui_font_baseline(font_), lit_text_color(text_colour, palette, light_));
   }
 
   const zq::Surface* surface_;
@@ -182,10 +179,7 @@ i32 measure_gadget_text(const GadgetCaption& caption) {
   return width;
 }
 
-i32 screen_text_size(const TextRun& run) { return std::min(run.size_percent, most_text_size); }
-
-MostTextSize::MostTextSize(i32 percent) : outer_(std::exchange(most_text_size, std::min(most_text_size, percent))) {}
-MostTextSize::~MostTextSize() { most_text_size = outer_; }
+i32 screen_text_size(const TextRun& run) { return std::min(run.size_percent, 100); }
 
 Rgb lit_text_color(Rgb colour, std::span<const u8> palette, i32 light) {
   const present::DisplayContext* display = present::display_context();

@@ -34,28 +34,6 @@ i32 measure_gadget_text(const GadgetCaption& caption);
 
 i32 screen_text_size(const present::TextRun& run);  // percent: among pictures no letter is larger than they are
 
-// Outline letters that the thread draws or measures while this lives are no larger than this many percent.
-class MostTextSize {
- public:
-  explicit MostTextSize(i32 percent);
-  ~MostTextSize();
-  MostTextSize(const MostTextSize&) = delete;
-  MostTextSize& operator=(const MostTextSize&) = delete;
-
- private:
-  i32 outer_;
-};
-// The size in which a caption of outline letters fits into its room. It doesn't get tiny: rather it loses its end.
-template <class Measure>
-i32 fitting_text_size(i32 room, Measure width) {
-  constexpr i32 least = 60, step = 5;
-  for (i32 percent = 100; percent > least; percent -= step) {
-    const MostTextSize size{percent};
-    if (width() <= room) return percent;
-  }
-  return least;
-}
-
 Rgb lit_text_color(Rgb colour, std::span<const u8> palette, i32 light);
 
 }  // namespace zq::ui::frontend_renderer

@@ -21,7 +21,6 @@
 #include "base/ascii.h"
 #include "data/data-layout.h"
 #include "present/text/game-text.h"
-#include "present/text/underlines.h"
 #include "sim/match-runtime/match.h"
 #include "ui/controls/keyboard-profile.h"
 #include "ui/frontend-renderer/picture-drawing.h"
@@ -98,7 +97,6 @@ void caption_buttons(Runtime& runtime, std::vector<ButtonPresentation>& buttons)
     button.text = match_button_words(page, static_cast<std::size_t>(gadget - layout.begin()), button.stage);
     if (!button.quick_key)
       button.quick_key = static_cast<u8>(kry::controls::moved_letter(static_cast<char>(fields->quickkey)));
-    if (!present::keys_named()) button.quick_key = 0;
   }
 }
 

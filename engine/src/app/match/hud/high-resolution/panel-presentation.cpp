@@ -4,7 +4,6 @@
 #include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/menus/menu-column.h"
 #include "app/screens/settings/match-host.h"
-#include "present/text/underlines.h"
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/frontend-renderer/colours/panel-shading.h"
 
@@ -29,7 +28,7 @@ renderer::ButtonPresentation as_shown(const Dialog& dialog, std::size_t index) {
                     : hovered                                   ? ButtonCondition::hovered
                                                                 : ButtonCondition::normal;
   shown.stage = dialog.stages[index];
-  shown.quick_key = present::keys_named() ? button->quickkey : u8{0};
+  shown.quick_key = button->quickkey;
   return shown;
 }
 

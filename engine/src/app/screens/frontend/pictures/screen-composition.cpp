@@ -1,10 +1,8 @@
 #include "app/screens/frontend/pictures/screen-composition.h"
 
 #include <algorithm>
-#include <optional>
 #include <utility>
 
-#include "app/controls/pad/pad-devices.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/scene/match-scene.h"
@@ -27,12 +25,8 @@
 #include "app/screens/saves/load-screen.h"
 #include "app/screens/saves/save-load-state.h"
 #include "app/screens/text/interface-texts.h"
-#include "present/text/plain-text.h"
-#include "ui/frontend-renderer/focus-glow.h"
-#include "ui/frontend-renderer/gadget-shapes.h"
 #include "ui/frontend-renderer/layout-scrolls.h"
 #include "ui/frontend-renderer/screen-rendering.h"
-#include "ui/presentation/presentation-style.h"
 #include "ui/screens/screen-registry.h"
 
 namespace zq::app {
@@ -63,10 +57,8 @@ std::vector<ButtonPresentation> present_buttons(Runtime& runtime, const Frontend
     if (const auto image = view.images_of.find(name); image != view.images_of.end()) button.sprite = image->second;
     if (const auto frame = view.frames_of.find(name); frame != view.frames_of.end()) button.frame = frame->second;
     if (const auto stage = view.stages_of.find(name); stage != view.stages_of.end()) button.stage = stage->second;
-    if (const auto* fields = std::get_if<ui::gui_layout::ButtonFields>(&layout[i].fields)) {
-      constexpr u8 no_letter = 1;  // 0 would show the layout's own
-      button.quick_key = menus_name_keys(runtime) ? fields->quickkey : no_letter;
-    }
+    if (const auto* fields = std::get_if<ui::gui_layout::ButtonFields>(&layout[i].fields))
+      button.quick_key = fields->quickkey;
     button.focused = static_cast<i32>(i) == focus;
   }
   return buttons;
@@ -104,40 +96,6 @@ std::vector<ListPresentation> present_lists(Runtime& runtime) {
   return lists;
 }
 
-Rect32 focus_area(Runtime& runtime, const ui::gui_layout::CommonFields& focused) {
-  if (focused.id != ui::gui_layout::kinds::list_box)
-    return {focused.xpos, focused.ypos, focused.xpos + focused.width - 1, focused.ypos + focused.height - 1};
-  const Rect32 list = ui::frontend_renderer::list_with_bar(frontend_scrolls(runtime), focused);
-  constexpr i32 edge = ui::frontend_renderer::edge_of_lists;
-  return {list.left - edge, list.top - edge, list.right + edge, list.bottom + edge};
-}
-
-void frame_focus(Runtime& runtime, std::span<const ButtonPresentation> buttons) {
-  FrontendView& view = frontend_view(runtime);
-  const auto focused = std::ranges::find(buttons, true, &ButtonPresentation::focused);
-  if (focused == buttons.end()) return;
-  const auto& gadget = view.resources.layout[static_cast<std::size_t>(focused - buttons.begin())].common;
-  const Rect32 area = focus_area(runtime, gadget);
-  const bool list = gadget.id == ui::gui_layout::kinds::list_box;
-  const Rect32 everywhere{0, 0, static_cast<i32>(view.frame.width) - 1, static_cast<i32>(view.frame.height) - 1};
-  const auto [x, y] = ui::frontend_renderer::ground_beside(area);
-  const bool on_picture = x <= everywhere.right && y <= everywhere.bottom;  // which a game may lack
-  if (list && on_picture && !view.resources.light.empty()) {
-    const u8* ground = &view.frame.pixels[(static_cast<std::size_t>(y) * view.frame.width + static_cast<u32>(x)) * 3];
-    const auto ring = ui::frontend_renderer::source_rect(ui::frontend_renderer::focus_rings(area).front().rect);
-    ui::frontend_renderer::draw_outline(view.frame, {}, ring, {ground[0], ground[1], ground[2]});
-    ui::frontend_renderer::draw_focus_glow(view.frame, area, everywhere, view.resources.palette, view.resources.light);
-  }
-  // The game's own glow can't be seen on dark ground, and without it a pad is lost.
-  if (!pad_used(runtime)) return;
-  const i32 around = list ? 4 : 0;
-  ui::frontend_renderer::draw_presentation_focus_ring(
-      view.frame,
-      {area.left - around, area.top - around, area.right - area.left + 1 + 2 * around,
-       area.bottom - area.top + 1 + 2 * around},
-      1);
-}
-
 void compose_screen(Runtime& runtime) {
   FrontendView& view = frontend_view(runtime);
   const auto buttons = present_buttons(runtime, view);
@@ -148,11 +106,8 @@ void compose_screen(Runtime& runtime) {
   }
   using ui::frontend_renderer::PanelPicture;
   const bool over_screen = panel_over_screen(view, runtime.state);
-  std::optional<present::PlainTextScope> letters;
-  if (over_screen) letters.emplace();
   render_screen_into(view.frame, view.resources, buttons, lists,
                      over_screen ? PanelPicture::alone : PanelPicture::in_place);
-  frame_focus(runtime, buttons);
   if (auto* scrolls = frontend_scrolls(runtime)) {
     refresh_layout_scrolls(*scrolls, view.resources.layout);
     draw_layout_scrolls(view.frame, view.resources, view.own_scroll_art, *scrolls);
@@ -178,7 +133,6 @@ void rebuild_surface(Runtime& runtime) {
   if (runtime.state.screen == Screen::match) return render_match_surface(runtime);
   begin_interface_text_frame(runtime);
   FrontendView& view = frontend_view(runtime);
-  view.dimmed = false;
   if (frame_owned_by_package(runtime)) {
     clear_frame(view.frame);
   } else if (view.resources.layout.empty()) {
