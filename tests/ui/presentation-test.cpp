@@ -197,12 +197,6 @@ TEST(PresentationFrames, WhatIsDrawnOverTheSmallPictureComesOverTheLargeOne) {
   EXPECT_EQ(changed, 4);
   EXPECT_EQ(composed.pixels[(21 * 1280 + 41) * 3 + 1], 200);
 
-  ui::frontend_renderer::Surface fine{1280, 960, std::vector<u8>(1280 * 960 * 3)};
-  for (std::size_t i = 0; i < fine.pixels.size(); ++i) fine.pixels[i] = i / 3 % 2 ? 200 : 20;
-  frame.reset(fine);
-  overlay = frame.logical();
-  dim_behind_dialog(overlay), dim_behind_dialog(fine);
-  EXPECT_EQ(frame.compose(overlay, true).pixels, fine.pixels) << "dimmed behind a dialog it stays as sharp";
   overlay.pixels.pop_back();
   EXPECT_THROW(frame.compose(overlay), std::runtime_error);
 }

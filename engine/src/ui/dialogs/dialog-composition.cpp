@@ -57,7 +57,6 @@ void each_pixel(Surface& frame, const Rect32& rect, Visit visit) {
 void shade_below(Surface& frame, const Dialog& dialog, const Dialog* below, const u8* key) {
   if (!(dialog.flags & flag::shades_below) || (!below && key)) return;
   const DialogHost& host = dialog_host();
-  if (!below && host.dims_below && host.dims_below(host.user)) return;
   Rect32 area{0, 0, static_cast<i32>(frame.width) - 1, static_cast<i32>(frame.height) - 1};
   if (below) {
     area = area_of(*below);
@@ -68,7 +67,7 @@ void shade_below(Surface& frame, const Dialog& dialog, const Dialog* below, cons
 }
 
 // Answers null, or what went wrong.
-const char* compose(Surface& frame, Dialog& dialog) {
+const char* compose(Surface& frame, Dialog& dialog, const u8* key) {
   const i32 width = static_cast<i32>(frame.width), height = static_cast<i32>(frame.height);
   if (dialog.placed_width != width || dialog.placed_height != height) dialog_place(dialog, width, height);
 
@@ -77,6 +76,7 @@ const char* compose(Surface& frame, Dialog& dialog) {
   if (rect.right < rect.left || rect.bottom < rect.top) return nullptr;
   thread_local PaletteIndex index;
   index.use(dialog.palette);
+  const auto is_key = [key](const u8* pixel) { return key && std::equal(key, key + 3, pixel); };
   drawn.pixels.resize(static_cast<std::size_t>(rect.right - rect.left + 1) *
                       static_cast<std::size_t>(rect.bottom - rect.top + 1));
   each_pixel(frame, rect, [&](const u8* pixel, std::size_t i) { drawn.pixels[i] = index(pixel); });
@@ -85,24 +85,23 @@ const char* compose(Surface& frame, Dialog& dialog) {
   if (const char* problem = render_panel(dialog, width, height, drawn)) return problem;
   texts.commit(dialog);  // out of reach of what is drawn again below
 
-  // Where the frame has a colour that the palette lacks, the panel may have drawn the very index that is nearest to it.
-  // On another ground that shows.
+  // Where the key shows, the panel may have drawn the very index that the key has. On another ground that shows.
   bool ambiguous = false;
-  const auto unclear = [&](const u8* pixel, std::size_t i) {
-    return drawn.pixels[i] == under[i] && !std::equal(pixel, pixel + 3, index.colour(under[i]));
-  };
-  each_pixel(frame, rect, [&](const u8* pixel, std::size_t i) { ambiguous |= unclear(pixel, i); });
+  if (key) {
+    each_pixel(frame, rect,
+               [&](const u8* pixel, std::size_t i) { ambiguous |= is_key(pixel) && drawn.pixels[i] == under[i]; });
+  }
   IndexedArea probe{rect, under};
   if (ambiguous) {
     each_pixel(frame, rect, [&](const u8* pixel, std::size_t i) {
-      if (unclear(pixel, i)) probe.pixels[i] = static_cast<u8>(~under[i]);
+      if (is_key(pixel)) probe.pixels[i] = static_cast<u8>(~under[i]);
     });
     const TextLayerCapture drawn_twice;
     if (const char* problem = render_panel(dialog, width, height, probe)) return problem;
   }
   each_pixel(frame, rect, [&](u8* pixel, std::size_t i) {
     const u8 colour = drawn.pixels[i];
-    if (colour != under[i] || (ambiguous && unclear(pixel, i) && colour == probe.pixels[i])) {
+    if (colour != under[i] || (ambiguous && is_key(pixel) && colour == probe.pixels[i])) {
       std::copy_n(index.colour(colour), 3, pixel);
     }
   });
@@ -139,7 +138,7 @@ void compose_stack(Surface& frame, const u8* key, DialogsDrawn which) {
   for (std::size_t i = 0; i < dialogs.size();) {
     const Dialog* below = i ? &dialogs[i - 1] : nullptr;
     if (!below || wanted(*below)) shade_below(frame, dialogs[i], below, key);
-    if (const char* problem = wanted(dialogs[i]) ? compose(frame, dialogs[i]) : nullptr) {
+    if (const char* problem = wanted(dialogs[i]) ? compose(frame, dialogs[i], key) : nullptr) {
       report(problem);
       dialog_close(dialogs[i]);
     } else {

@@ -7,7 +7,6 @@
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/gadgets/layout-input.h"
-#include "ui/gadgets/lists/wheel.h"
 #include "ui/gadgets/panel-input.h"
 #include "ui/gadgets/typed-keys.h"
 #include "ui/screens/screen-registry.h"
@@ -33,17 +32,6 @@ bool can_be_pressed(const Dialog& dialog, i32 index) {
   const gui_layout::Gadget& gadget = layout[static_cast<std::size_t>(index)];
   const auto* button = std::get_if<ButtonFields>(&gadget.fields);
   return gadget.common.active && (button ? !button->grayedout : dialog.kind == DialogKind::panel);
-}
-
-// Its ring tells what Enter presses. Buttons with states only change theirs, by Space.
-bool enter_presses_focus(const Dialog& dialog) {
-  namespace attrib = gui_layout::attrib;
-  if (!can_be_pressed(dialog, dialog.focus)) return false;
-  const gui_layout::Gadget& gadget = dialog.resources.layout[static_cast<std::size_t>(dialog.focus)];
-  const auto* button = std::get_if<ButtonFields>(&gadget.fields);
-  if (gadget.common.id == gui_layout::kinds::hot_surface) return true;
-  constexpr u32 has_states = attrib::toggle | attrib::radio | attrib::art_cycle | attrib::check_box | shows_state;
-  return button && button->stages == 0 && !(gadget.common.attribs & has_states);
 }
 
 void activate(const app::ScreenContext& context, Dialog& dialog, i32 index) {
@@ -114,14 +102,13 @@ bool press_quick_key(const app::ScreenContext& context, Dialog& dialog, char key
 
 void press_key(const app::ScreenContext& context, Dialog& dialog, const ScreenInput& input) {
   const bool shift = input.modifiers & shift_keys, typing = player_types(dialog);
-  const i32 key = gadget_key(input.key, input.modifiers);
+  const i32 key = dialog.kind == DialogKind::panel ? gadget_key(input.key, input.modifiers) : input.key;
   const bool letter = key >= space && key < 127, leaves = key == enter || key == escape;
   if (typing && letter) return;                         // it comes as text, too
   const bool moves = key != input.key && key != enter;  // arrows and the like
   if (typing ? !leaves : key == tab || key == space || moves) {
     return activate(context, dialog, send_panel_key(dialog, key, shift));
   }
-  if (key == enter && !typing && enter_presses_focus(dialog)) return activate(context, dialog, dialog.focus);
   const auto* panel = std::get_if<gui_layout::PanelFields>(&dialog.root().fields);
   const bool escapes = input.key == escape;
   const std::string usual = !panel ? "" : escapes ? panel->escdefault : key == enter ? panel->crdefault : "";
@@ -134,12 +121,6 @@ void press_key(const app::ScreenContext& context, Dialog& dialog, const ScreenIn
   if (question && !(input.modifiers & command_keys) && input.key > 0 && input.key < 128) {
     press_quick_key(context, dialog, static_cast<char>(input.key));
   }
-}
-
-void turn_wheel(Dialog& dialog, f32 turn) {
-  static f32 rest = 0;
-  const i32 lines = gui_input::lines_turned(rest, turn);
-  if (lines && dialog.live) gui_input::scroll_first_list(dialog.live->panel, lines);
 }
 
 bool echo_of_quick_key(const ScreenInput& input) {
@@ -174,9 +155,6 @@ i32 dialog_event(const app::ScreenContext& context, void*) {
     case ScreenInputKind::button_down:
     case ScreenInputKind::button_up:
       if (input.button == left_button) point(context, *dialog, input);
-      break;
-    case ScreenInputKind::wheel:
-      turn_wheel(*dialog, input.wheel);
       break;
     default:
       break;

@@ -10,9 +10,6 @@ namespace zq::ui::frontend_dialogs {
 
 std::string own_text(const std::string& text);  // of the program, for which the game may have another one
 
-// An attribute that no file gives: the button's pictures show a state, which Enter leaves alone.
-inline constexpr u32 shows_state = 0x40000;
-
 // All answer whether the dialog is open now. What they call comes after the dialog has closed.
 
 // Without a button it stays until `dialog_pop`. `fit_width` makes it as narrow as its text.

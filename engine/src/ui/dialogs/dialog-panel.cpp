@@ -22,7 +22,7 @@ namespace kinds = gui_layout::kinds;
 using gui_input::GadgetPanel;
 using gui_input::GadgetRecord;
 
-constexpr u8 message_edge[3] = {90, 111, 111}, message_line[3] = {142, 123, 70}, message_face[3] = {20, 24, 30};
+constexpr u8 message_edge[3] = {90, 111, 111}, message_line[3] = {142, 123, 70}, message_face[3] = {24, 29, 32};
 
 // The display that dialogs draw on, as large as the frame and bound only while one does.
 class DialogDisplay {
@@ -76,24 +76,11 @@ void paint_message_face(Dialog& dialog) {
   fill({1, 1, width - 2, 1}, message_line);
 }
 
-bool takes_quick_keys(const Dialog& dialog) {
-  if (dialog.on_typing) return false;
-  return dialog.kind == DialogKind::question || dialog.kind == DialogKind::panel;
-}
-
 // Between two frames the program may have changed them.
 void set_button_states(const Dialog& dialog, GadgetPanel& panel) {
   for (std::size_t i = 1; i < dialog.stages.size(); ++i) {
     GadgetRecord& gadget = panel.owner->records[i];
     if (gadget.kind == kinds::button) gadget.button.stage = dialog.stages[i];
-  }
-}
-
-void drop_quick_keys(GadgetPanel& panel) {
-  for (GadgetRecord& gadget : panel.owner->records) {
-    if (gadget.kind != kinds::button) continue;
-    gadget.attribs |= attrib::no_quick_key;  // none is underlined that does nothing
-    gadget.button.quick_key = 0;
   }
 }
 
@@ -144,7 +131,6 @@ DialogPanel* live_panel(Dialog& dialog) {
   std::ranges::copy(remap_palette(dialog.resources.palette, dialog.palette), std::begin(panel.colour_table));
   if (!gui_input::load_panel(panel, dialog.resources.layout, dialog.name, flag::not_drawn)) return nullptr;
   panel.owner->keys_from_queue = true;
-  if (!takes_quick_keys(dialog)) drop_quick_keys(panel);
   if (dialog.focus >= 0) panel.owner->focus = dialog.focus;
   dialog.focus = panel.owner->focus;
   panel.owner->on_activate = [](GadgetPanel& activated) {

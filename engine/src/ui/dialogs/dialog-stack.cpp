@@ -157,9 +157,6 @@ void dialog_play_sound(const char* name) {
 }
 
 i32 dialog_text_width(const Dialog& dialog, std::string_view text) {
-  const DialogArt* art = current_dialog_art();
-  if (art && !art->label_font.sequences.empty())
-    return frontend_renderer::measure_gadget_text({&art->label_font, text});
   return static_cast<i32>(formats::fnt::measure_text(dialog.resources.font, text));
 }
 

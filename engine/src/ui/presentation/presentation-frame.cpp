@@ -19,13 +19,6 @@ std::vector<u8> with_opacity(const Surface& picture) {
 
 }  // namespace
 
-void dim_behind_dialog(Surface& picture) {
-  constexpr Colour almost_black{5, 6, 4};
-  constexpr u32 weight = 159;
-  blend_source_rect(picture, {}, {0, 0, static_cast<i32>(picture.width), static_cast<i32>(picture.height)},
-                    almost_black, weight);
-}
-
 void PresentationFrame::reset(Surface native) {
   if (native.width < frame_width || native.width > 4096 || native.height < frame_height || native.height > 4096 ||
       native.pixels.size() != std::size_t{native.width} * native.height * 3) {
@@ -38,26 +31,19 @@ void PresentationFrame::reset(Surface native) {
   last_overlay_.clear();
 }
 
-const Surface& PresentationFrame::compose(const Surface& overlay, bool dimmed) {
+const Surface& PresentationFrame::compose(const Surface& overlay) {
   if (native_.pixels.empty() || overlay.width != frame_width || overlay.height != frame_height ||
       overlay.pixels.size() != logical_bytes) {
     throw std::runtime_error("presentation overlays require a complete 640x480 logical surface");
   }
-  if (last_overlay_ == overlay.pixels && last_dimmed_ == dimmed) return output_;
+  if (last_overlay_ == overlay.pixels) return output_;
   output_ = native_;
-  Surface dimmed_logical;
-  if (dimmed) {
-    dimmed_logical = logical_;
-    dim_behind_dialog(dimmed_logical);
-    dim_behind_dialog(output_);
-  }
-  const Surface& untouched = dimmed ? dimmed_logical : logical_;
   for (u32 y = 0; y < frame_height; ++y) {
     const u32 top = y * native_.height / frame_height, bottom = (y + 1) * native_.height / frame_height;
     for (u32 x = 0; x < frame_width; ++x) {
       const std::size_t at = (std::size_t{y} * frame_width + x) * 3;
       const u8* colour = &overlay.pixels[at];
-      if (std::equal(colour, colour + 3, &untouched.pixels[at])) continue;
+      if (std::equal(colour, colour + 3, &logical_.pixels[at])) continue;
       const u32 left = x * native_.width / frame_width, right = (x + 1) * native_.width / frame_width;
       for (u32 row = top; row < bottom; ++row) {
         u8* pixel = &output_.pixels[(std::size_t{row} * native_.width + left) * 3];
@@ -66,7 +52,6 @@ const Surface& PresentationFrame::compose(const Surface& overlay, bool dimmed) {
     }
   }
   last_overlay_ = overlay.pixels;
-  last_dimmed_ = dimmed;
   return output_;
 }
 

@@ -5,14 +5,12 @@
 
 namespace zq::ui::frontend_renderer {
 
-void dim_behind_dialog(Surface& picture);
-
 class PresentationFrame {
  public:
   // Both throw std::runtime_error for pictures out of bounds.
   void reset(Surface native);
-  // What the front end has drawn over `logical` comes over the large picture, too. `dimmed`: it has dimmed that first.
-  const Surface& compose(const Surface& overlay, bool dimmed = false);
+  // What the front end has drawn over `logical` comes over the large picture, too.
+  const Surface& compose(const Surface& overlay);
 
   const Surface& logical() const { return logical_; }   // the same picture, small
   OutputSize size() const { return size_of(native_); }  // nothing before the first reset
@@ -20,7 +18,6 @@ class PresentationFrame {
  private:
   Surface native_, logical_, output_;
   std::vector<u8> last_overlay_;
-  bool last_dimmed_ = false;
 };
 
 }  // namespace zq::ui::frontend_renderer

@@ -39,8 +39,7 @@ const char* sign_pictures(std::string_view gadget) {
 // Signs don't go through their pictures by themselves, and logos are no buttons.
 void prepare_signs(Dialog& dialog) {
   for (layout::Gadget& gadget : dialog.resources.layout) {
-    if (sign_pictures(gadget.common.name))
-      gadget.common.attribs = (gadget.common.attribs & ~layout::attrib::art_cycle) | dialogs::shows_state;
+    if (sign_pictures(gadget.common.name)) gadget.common.attribs &= ~layout::attrib::art_cycle;
     if (!gadget.common.name.starts_with("LOGO")) continue;
     gadget.common.id = layout::kinds::hot_surface;
     gadget.fields = layout::HotSurfaceFields{};

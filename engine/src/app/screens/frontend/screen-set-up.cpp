@@ -42,12 +42,6 @@ void bind_dialogs(Runtime& runtime) {
     palette = match_shown(user) ? hud_look(runtime).palette : *picture.palette;
     return true;
   };
-  host.dims_below = [](void* user) {
-    Runtime& runtime = *static_cast<Runtime*>(user);
-    if (match_shown(user) || !shown_presentation(runtime)) return false;
-    dim_frontend(frontend_view(runtime));
-    return true;
-  };
   host.panel_below = [](void* user, Rect32& panel) {
     Runtime& runtime = *static_cast<Runtime*>(user);
     const bool in_match = match_shown(user);

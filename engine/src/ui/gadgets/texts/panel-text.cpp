@@ -5,7 +5,7 @@
 namespace zq::ui::gui_input {
 namespace {
 
-constexpr std::string_view text_ends{"\0\xFF", 2}, breaks{" -"}, blanks{" \n"};
+constexpr std::string_view text_ends{"\0\xFF", 2}, breaks{" -"}, measured_before{" -\n"};
 
 }  // namespace
 
@@ -17,12 +17,12 @@ std::string wrap_text(GadgetPanel& panel, std::string_view text, i32 width, i32 
   for (std::size_t i = 0; i < text.size(); ++i) {
     lines += text[i];
     if (text[i] == '\n') line = lines.size();
-    const bool word_ends = i + 1 < text.size() && (text[i] == '-' || blanks.find(text[i + 1]) != blanks.npos);
-    if (!word_ends || panel_text_width(panel, std::string_view{lines}.substr(line)) < width) continue;
-    const std::size_t last = lines.substr(0, lines.size() - (text[i] == '-')).find_last_of(breaks);
+    if (i + 1 == text.size() || measured_before.find(text[i + 1]) == measured_before.npos) continue;
+    if (panel_text_width(panel, std::string_view{lines}.substr(line)) < width) continue;
+    const std::size_t last = lines.find_last_of(breaks);
     if (last == lines.npos || last < line) continue;
     i -= lines.size() - 1 - last;
-    lines.resize(lines[last] == '-' ? last + 1 : last);
+    lines.resize(last);
     lines += "\r\n";
     line = lines.size();
   }

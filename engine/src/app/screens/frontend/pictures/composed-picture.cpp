@@ -44,13 +44,12 @@ const Surface* composed_frontend_picture(Runtime& runtime) {
   renderer::PresentationFrame* frame = shown_presentation(runtime);
   if (frame && !frame->size().width) frame = nullptr;
   const Surface& base = frontend_view(runtime).frame;
-  const bool dimmed = frontend_view(runtime).dimmed;
-  if (!screens || !texts || texts->paints.empty()) return frame ? &frame->compose(base, dimmed) : nullptr;
+  if (!screens || !texts || texts->paints.empty()) return frame ? &frame->compose(base) : nullptr;
 
   Surface bare = base;
   remove_interface_text(*texts, bare);
   if (frame) {
-    screens->composed = frame->compose(bare, dimmed);
+    screens->composed = frame->compose(bare);
   } else {
     stretch(screens->composed, bare, own_screen_size(runtime));
   }

@@ -4,15 +4,17 @@
 
 #include "app/core/runtime/runtime.h"
 #include "base/measures.h"
-#include "ui/presentation/presentation-frame.h"
+#include "ui/frontend-renderer/placement-drawing.h"
 
 namespace zq::app {
 
 FrontendView& frontend_view(Runtime& runtime) { return runtime.screen_view.make(); }
 
 void dim_frontend(FrontendView& view) {
-  ui::frontend_renderer::dim_behind_dialog(view.frame);
-  view.dimmed = true;
+  constexpr ui::frontend_renderer::Colour almost_black{5, 6, 4};
+  constexpr u32 weight = 159;
+  const SourceRect all{0, 0, static_cast<i32>(view.frame.width), static_cast<i32>(view.frame.height)};
+  ui::frontend_renderer::blend_source_rect(view.frame, {}, all, almost_black, weight);
 }
 
 u32 frontend_tick(const Runtime& runtime) {

@@ -28,7 +28,6 @@ struct FrontendView {
   ui::frontend_renderer::ScreenResources resources;
   present::world_renderer::Surface frame;     // the composed picture of the front end, 640 x 480 pixels
   present::world_renderer::Surface backdrop;  // what the map selection lies over
-  bool dimmed = false;                        // the frame, below a dialog
   u64 frames = 0;                             // composed so far
 
   // Pictures behind screens, of which `resources` has the one that shows.
