@@ -125,7 +125,6 @@ void choose_another_map(ScreenDriver& driver) {
 
 void change_settings(ScreenDriver& driver) {
   const Preferences& stored = frontend_session(driver.runtime).preferences;
-  const i32 of_missions = stored.difficulty;
   for (const auto& [name, caption] : setting_buttons) {
     const Surface before = driver.parked_frame();
     const std::string old = settings_text(stored), old_help = driver.gadget(name).common.help;
@@ -140,7 +139,7 @@ void change_settings(ScreenDriver& driver) {
     driver.expect(shown == caption(stored),
                   joined(name, " shows '", shown, "' for a setting that reads '", caption(stored), "'"));
     driver.expect(repainted, name + " was not repainted after a click");
-    driver.expect(stored.difficulty == of_missions, name + " changed the difficulty of missions");
+    driver.expect(stored.difficulty == stored.skirmish_difficulty, name + " left one of the difficulties behind");
     if (name == "Difficulty") {
       driver.checkpoint("skirmish-difficulty");
       continue;

@@ -4,12 +4,11 @@
 #include <stdexcept>
 
 #include "base/ascii.h"
-#include "present/text/reading-order.h"
 
 namespace zq::ui::frontend_state::map_selection {
 namespace {
 
-constexpr std::size_t most_maps = 32'767, name_limit = 256, longest_summary = 99;
+constexpr std::size_t most_maps = 3000, name_limit = 256, most_name_bytes = 96'000, summary_limit = 100;
 constexpr u32 modal_flags = 0x880;
 
 void release_shown_picture(Host& host) {
@@ -31,8 +30,7 @@ const std::string& selected_name(const ModalState& modal, Host& host) {
 
 // The row of the current map; of a map that isn't listed, the row of last time, while there is one.
 void select_current_row(const ModalState& modal, const std::string& map_name, Host& host) {
-  const auto current =
-      std::ranges::find_if(modal.items, [&](const std::string& name) { return base::same_letters(name, map_name); });
+  const auto current = std::ranges::find(modal.items, map_name);
   if (current != modal.items.end()) {
     host.set_selected_map_index(static_cast<i16>(current - modal.items.begin()));
   } else if (!in_list(modal, host.selected_map_index())) {
@@ -45,20 +43,29 @@ void fill_items(ModalState& modal, std::size_t count, Host& host) {
   if (modal.items.size() < count) throw std::runtime_error("map enumeration changed while opening modal");
   modal.items.resize(count);
   sort_map_names(modal.items);
-  std::ranges::stable_sort(modal.items, {}, [&](const std::string& name) {  // as the player reads them
-    return present::reading_order_key(host.translate_ui(name));
-  });
 }
 
 }  // namespace
 
 void sort_map_names(std::vector<std::string>& names) {
+  if (names.size() > most_maps) throw std::runtime_error("map list exceeds the game's sorting capacity");
+  std::size_t bytes = 0;
   for (const std::string& name : names) {
     if (name.size() >= name_limit || name.find('\0') != std::string::npos) {
       throw std::runtime_error("map name cannot fit the game's map field");
     }
+    if (name.size() >= most_name_bytes - bytes)
+      throw std::runtime_error("map list exceeds the game's sorting byte capacity");
+    bytes += name.size() + 1;
   }
-  std::ranges::stable_sort(names, {}, [](const std::string& name) { return base::lower(name); });
+  // Names up to the last one with a backslash in front keep to themselves.
+  const auto apart =
+      std::find_if(names.rbegin(), names.rend(), [](const std::string& name) { return name.starts_with('\\'); }).base();
+  const auto sort = [](auto begin, auto end) {
+    std::ranges::stable_sort(begin, end, {}, [](const std::string& name) { return base::lower(name); });
+  };
+  sort(names.begin(), apart);
+  sort(apart, names.end());
 }
 
 bool open(ModalState& modal, const SkirmishSettings& settings, Host& host) {
@@ -67,8 +74,7 @@ bool open(ModalState& modal, const SkirmishSettings& settings, Host& host) {
     host.show_frontend_message(host.translate_ui(std::string{no_maps_message}), 320, 1, 1);
     return false;
   }
-  if (count > most_maps)
-    throw std::runtime_error("there are more maps than the list has room for: " + std::to_string(most_maps));
+  if (count > most_maps) throw std::runtime_error("invalid enumerated map count");
   if (modal.active) throw std::logic_error("map selection modal already active");
   modal.modal = host.load_modal("SELMAP.GUI", modal_flags);
   modal.active = 1;
@@ -97,7 +103,8 @@ void update_preview(Host& host) {
   if (host.has_map_name_widget()) host.set_modal_text("MAPNAME", host.map_display_name(), 0);
   const std::string summary = host.map_memory_requirement_text() + "  " + host.translate_ui("Players") + ": " +
                               host.permitted_player_counts_text();
-  host.set_modal_text("SIZE", summary.substr(0, longest_summary), 0);
+  if (summary.size() >= summary_limit) throw std::runtime_error("map summary is 100 bytes or longer");
+  host.set_modal_text("SIZE", summary, 0);
   release_shown_picture(host);
   const LoadedPicture loaded = host.load_picture(host.terrain_resource_path());
   host.set_picture(loaded.handle);

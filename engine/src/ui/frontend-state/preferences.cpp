@@ -232,6 +232,15 @@ void save_speeds_and_voices(const Section& section, const Preferences& p) {
   section.write("musicvol", p.music_volume);
 }
 
+void save_skirmish(const SkirmishSettings& skirmish, const Preferences& p, PreferencesHost& host) {
+  const Section general{host, general_section};
+  save_rules(general, "Skirmish", p.skirmish_rules);
+  general.write("SkirmishLocation", p.skirmish_location);
+  general.write("SkirmishDifficulty", p.skirmish_difficulty);
+  general.write("SkirmishMap", skirmish.map_name);
+  save_slots({host, skirmish_section}, skirmish);
+}
+
 }  // namespace
 
 std::string checked(std::string text, u32 limit) {
@@ -291,15 +300,6 @@ void save_preferences(const State& state, const SkirmishSettings& skirmish, Pref
   save_rules(general, "Multi", p.multi_rules);
   save_skirmish(skirmish, p, host);
   general.write("PlayMovie", state.play_movie_at_start);
-}
-
-void save_skirmish(const SkirmishSettings& skirmish, const Preferences& p, PreferencesHost& host) {
-  const Section general{host, general_section};
-  save_rules(general, "Skirmish", p.skirmish_rules);
-  general.write("SkirmishLocation", p.skirmish_location);
-  general.write("SkirmishDifficulty", p.skirmish_difficulty);
-  general.write("SkirmishMap", skirmish.map_name);
-  save_slots({host, skirmish_section}, skirmish);
 }
 
 void write_all_missions(const Preferences& preferences, PreferencesHost& host) {

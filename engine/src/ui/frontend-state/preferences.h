@@ -92,7 +92,6 @@ void load_preferences(State& state, SkirmishSettings& skirmish, Preferences& pre
                       const DisplayModeSetting& display);
 void save_preferences(const State& state, const SkirmishSettings& skirmish, Preferences& preferences,
                       PreferencesHost& host);
-void save_skirmish(const SkirmishSettings& skirmish, const Preferences& preferences, PreferencesHost& host);
 void write_all_missions(const Preferences& preferences, PreferencesHost& host);
 void write_skirmish_player_count(const SkirmishSettings& skirmish, PreferencesHost& host);
 

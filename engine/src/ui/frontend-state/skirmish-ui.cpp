@@ -49,9 +49,9 @@ void show_rules(const Preferences& p, Host& host) {
   set_tooltip(line_of_sight_tooltip(p), host);
 }
 
-void show_difficulty(const Preferences& p, Host& host) {
+void show_difficulty(Preferences& p, Host& host) {
   constexpr const char* labels[] = {"Easy", "Medium", "Hard"};
-  const i32 difficulty = p.skirmish_difficulty;
+  const i32 difficulty = p.difficulty = p.skirmish_difficulty;
   if (difficulty < 0 || difficulty > 2) return;
   host.set_button_stage("Difficulty", difficulty);
   host.select_difficulty_label(labels[std::min<u8>(host.difficulty_names().names[difficulty], 2)], 1);
@@ -147,8 +147,8 @@ void press_rule_button(const Click& click) {
     host.open_map_selection();
   } else if (click.pressed(Button::difficulty)) {
     host.play_ui_sound("SKirmish", 0);
-    i32& difficulty = preferences.skirmish_difficulty;
-    if (difficulty >= 0 && difficulty <= 2) difficulty = (difficulty + 1) % 3;
+    i32& difficulty = preferences.difficulty;
+    if (difficulty >= 0 && difficulty <= 2) preferences.skirmish_difficulty = difficulty = (difficulty + 1) % 3;
   }
 }
 
@@ -197,10 +197,7 @@ void populate(SkirmishSettings& settings, const Preferences& preferences, UiStat
   for (const game_entry::SkirmishSlot& slot : slots_in_use(settings)) show_slot(slot, index++, host);
   update_alliance_images(settings, host);
   show_rules(preferences, host);
-  std::string map = host.translate_ui(settings.map_name);
-  if (const std::string players = host.permitted_player_counts_text(); !players.empty())
-    map += "  " + host.translate_ui("Players") + ": " + players;
-  host.set_text(host.frontend_menu(), "MapName", map, 0);
+  host.set_text(host.frontend_menu(), "MapName", host.translate_ui(settings.map_name), 0);
   host.invalidate_menu();
 }
 

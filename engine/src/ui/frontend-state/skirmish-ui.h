@@ -60,7 +60,6 @@ class Host : public game_entry::SkirmishHost {
   virtual void add_menu_flags(u32 flags) = 0;
   virtual void select_map_index(i32 index) = 0;
   virtual std::string selected_map_name() = 0;
-  virtual std::string permitted_player_counts_text() = 0;  // of the selected map
   virtual i16 widget_count() = 0;
   virtual void set_widget_count(i16 count) = 0;
   virtual void create_slot_widget(const SlotWidget& widget) = 0;

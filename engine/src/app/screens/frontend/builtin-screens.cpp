@@ -52,15 +52,6 @@ void set_up_skirmish(const ScreenContext& context, void*) {
   setup(session.state, session.skirmish, session.preferences, session.skirmish_ui, frontend_hosts(*context.runtime));
 }
 
-// Whoever opens the screen again finds what he has set up: it reads the preferences anew.
-void leave_skirmish(const ScreenContext& context, void*) {
-  FrontendSession& session = session_of(context);
-  swap_kept_skirmish(session);
-  front::initialization::save_skirmish(session.skirmish, session.preferences, frontend_hosts(*context.runtime));
-  swap_kept_skirmish(session);
-  flush_preferences(*context.runtime);
-}
-
 void reset_slots(const ScreenContext& context, void*) {
   FrontendSession& session = session_of(context);
   front::initialization::reset_player_slots(session.state, session.players, false);
@@ -125,7 +116,6 @@ void register_builtin_screens(ScreenRegistry& registry) {
   add(Screen::single_player, "single_player", {"single.gui", "singlebg", "anims/single.gaf"}, enter_single_player);
   ScreenDesc skirmish = describe(Screen::skirmish, "skirmish", {"skirmish.gui", nullptr, "anims/skirmish.gaf"},
                                  enter_state<front::at::skirmish>);
-  skirmish.leave = leave_skirmish;
   screen_register(registry, skirmish);
   screen_register(registry, {.id = Screen::loading, .name = "loading"});
   using ui::frontend::OptionsPanel;

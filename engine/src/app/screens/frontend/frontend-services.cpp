@@ -72,16 +72,6 @@ void show_picture(void* user, u32 handle) {
   view.resources.background = image ? *image : Image{};
 }
 
-// A mod may name another one, but its main menu needn't have that.
-std::string credits_gadget(Runtime& runtime) {
-  const std::string usual = "Credits",
-                    named = runtime.options.mod_profile ? runtime.options.mod_profile->strings.credits : usual;
-  const auto& layout = frontend_view(runtime).resources.layout;
-  const bool there =
-      std::ranges::any_of(layout, [&](const auto& gadget) { return base::same_letters(gadget.common.name, named); });
-  return there ? named : usual;
-}
-
 // Is it the gadget that the player pressed?
 bool pressed(Runtime& runtime, std::string_view gadget) {
   const FrontendView& view = frontend_view(runtime);
@@ -249,7 +239,9 @@ bool FrontendHosts::button_result(front::MenuHandle, front::main_menu::Button bu
                                                             {Button::intro, "INTRO"},
                                                             {Button::exit, "EXIT"}};
   static_assert(base::rows_in_order(gadgets));
-  return pressed(runtime, button == Button::credits ? credits_gadget(runtime) : base::said_of(gadgets, button));
+  if (button != Button::credits) return pressed(runtime, base::said_of(gadgets, button));
+  const auto* profile = runtime.options.mod_profile.get();
+  return pressed(runtime, profile ? profile->strings.credits : "Credits");
 }
 void FrontendHosts::select_cursor_animation(i32 cursor) { select_game_cursor(runtime, cursor); }
 void FrontendHosts::prepare_multiplayer() { runtime.state.status_text = "Preparing multiplayer."; }
@@ -298,8 +290,7 @@ std::string FrontendHosts::translate(front::game_entry::Message message) {
     case Message::no_opponents:
       return app::translate_ui("Enable a player and a computer opponent, or at least two computers to watch.");
     case Message::too_many_players:
-      return app::translate_ui("There are too many players enabled for this map") + ". " +
-             app::translate_ui("Players") + ": " + permitted_player_counts_text();
+      return app::translate_ui("There are too many players enabled for this map");
     case Message::all_allied:
       return app::translate_ui("All players may not be in the same allied group.");
   }

@@ -105,14 +105,9 @@ void load_frontend_preferences(Runtime& runtime) {
   FrontendSession& session = frontend_session(runtime);
   const auto* profile = runtime.options.mod_profile.get();
   const bool tall = profile && profile->ui.display_modes.on && profile->ui.display_modes.min_height_768;
-  try {
-    front::initialization::load_preferences(
-        session.state, session.skirmish, session.preferences, frontend_hosts(runtime),
-        tall ? front::initialization::tall_display_mode_setting : front::initialization::base_display_mode_setting);
-  } catch (const std::runtime_error& error) {
-    throw std::runtime_error(std::string(error.what()) + "; change or remove that key in " +
-                             path_to_utf8(runtime.preferences.make().file));
-  }
+  front::initialization::load_preferences(
+      session.state, session.skirmish, session.preferences, frontend_hosts(runtime),
+      tall ? front::initialization::tall_display_mode_setting : front::initialization::base_display_mode_setting);
   front::skirmish_ui::settle_slots(session.skirmish, session.skirmish_ui.side_count);
 }
 

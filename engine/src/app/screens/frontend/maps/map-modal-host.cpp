@@ -1,4 +1,5 @@
 // What the map selection asks of the program.
+#include <cstdio>
 #include <stdexcept>
 
 #include "app/core/options/options.h"
@@ -59,8 +60,8 @@ void FrontendHosts::bind_map_names(std::span<const std::string> names) {
   titles.clear();
   for (const std::string& name : names) titles.push_back(translate_ui(name));
   fill_frontend_list(runtime, "MAPNAMES", names.size());
-  if (runtime.options.unattended) return;  // nobody would put the message away
-  if (const std::string why = unreadable_map(runtime.assets); !why.empty()) show_frontend_message(why, 480, 1, 1);
+  if (const std::string why = unreadable_map(runtime.assets); !why.empty())
+    std::fprintf(stderr, "zaqmire: %s\n", why.c_str());
 }
 void FrontendHosts::install_map_selection_callback() {}
 void FrontendHosts::set_selected_map_index(i16 index) {
