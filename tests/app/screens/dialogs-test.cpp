@@ -9,7 +9,6 @@
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/dialogs/dialog-panel.h"
-#include "ui/gadget-render/gadget-drawing.h"
 #include "ui/gadgets/gadget-state.h"
 #include "ui/gadgets/lists/panel-scrolling.h"
 #include "ui/screens/screen-registry.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <vector>
 
 namespace zq::ui::gui_input {
 namespace {
@@ -17,9 +18,8 @@ using gui_layout::most_gadgets;
 constexpr u32 keeps_its_stage =
     attrib::release_toggle | attrib::radio | attrib::toggle | attrib::art_cycle | attrib::arrows;
 constexpr i64 line_weight = 5'000;  // orders lines before what stands in them
-constexpr i64 all_lines = 25'000'000;
-constexpr i64 round_trip = 10'000;  // more than a panel is high and wide
-constexpr i64 few_lines = 130;
+constexpr i64 once_round = 25'000'000;
+constexpr i32 same_column = 9;
 
 bool takes_focus(const Gadget& gadget) {
   const gui_layout::CommonFields& common = gadget.common;
@@ -40,44 +40,18 @@ bool takes_focus(const Gadget& gadget) {
   }
 }
 
-// In reading order, once round at the most.
-i64 way_by_lines(const Rect32& from, const Rect32& to, bool forward) {
-  const i64 way = (to.top - from.top) * line_weight + to.left - from.left, ahead = forward ? way : -way;
-  return ahead > 0 ? ahead : ahead + all_lines;
-}
-
-bool mostly_beside(const Rect32& from, const Rect32& to) {
-  const i32 shared = std::min(from.bottom, to.bottom) - std::max(from.top, to.top);
-  return 2 * shared > std::min(from.bottom - from.top, to.bottom - to.top);
-}
-
-// To what stands above or below. Going aside counts, so that a column is followed to its end, and more so past the end
-// of a wide line. What is only a little higher or lower than a tall neighbour comes last.
-i64 way_by_column(const Rect32& from, const Rect32& to, bool down) {
-  const i64 ahead = down ? to.top - from.top : from.top - to.top;
-  const i64 aside = std::max({0, to.left - from.right, from.left - to.right});
-  const bool past_end = aside > 0 && from.right - from.left > 2 * (to.right - to.left);
-  const i64 detour = past_end ? few_lines : 0;
-  const i64 rounds = (ahead <= 0) + 2 * mostly_beside(from, to);
-  return ahead + rounds * round_trip + aside + detour;
-}
-
-// To what stands beside it, though perhaps not at the same height, and from the last of them to the first. Where it
-// stands alone, to what is further to that side, if anything is: a single column has no left and right.
-std::optional<i64> way_aside(const Rect32& from, const Rect32& to, bool right) {
-  const bool beside = to.top <= from.bottom && from.top <= to.bottom;
-  const i64 ahead = right ? to.left - from.left : from.left - to.left;
-  const bool on_that_side = right ? to.left > from.right : to.right < from.left;
-  if (!beside && !on_that_side) return std::nullopt;
-  if (!beside) return 3 * all_lines + way_by_lines(from, to, right);
-  return ahead > 0 ? ahead : all_lines + ahead;
-}
-
-std::optional<i64> way(const Rect32& from, const Rect32& to, FocusDirection direction) {
-  using enum FocusDirection;
-  if (direction == up || direction == down) return way_by_column(from, to, direction == down);
-  if (direction == left || direction == right) return way_aside(from, to, direction == right);
-  return way_by_lines(from, to, direction == next);
+// What begins nearly below something else stands in its column.
+std::vector<i32> columns_of(std::span<const FocusStop> stops) {
+  std::vector<i32> columns(stops.size());
+  for (std::size_t i = 1; i < stops.size(); ++i) {
+    columns[i] = stops[i].place.left;
+    for (std::size_t earlier = 1; earlier < i && columns[earlier]; ++earlier) {
+      if (std::abs(columns[earlier] - stops[i].place.left) > same_column) continue;
+      columns[i] = columns[earlier];
+      break;
+    }
+  }
+  return columns;
 }
 
 }  // namespace
@@ -116,28 +90,31 @@ i32 nearest_focus(const Layout& layout, i32 start, FocusDirection direction) {
   const std::size_t count = std::min(layout.size(), most_gadgets);
   for (std::size_t i = 0; i < count; ++i) {
     const gui_layout::CommonFields& at = layout[i].common;
-    stops[i] = {{at.xpos, at.ypos, at.xpos + at.width - 1, at.ypos + at.height - 1},
-                takes_focus(layout[i]),
-                at.id == kinds::list_box};
+    stops[i] = {{at.xpos, at.ypos, at.xpos + at.width - 1, at.ypos + at.height - 1}, takes_focus(layout[i])};
   }
   return nearest_focus(std::span{stops}.first(count), start, direction);
 }
 
 i32 nearest_focus(std::span<const FocusStop> stops, i32 start, FocusDirection direction) {
+  using enum FocusDirection;
   if (start < 0 || static_cast<std::size_t>(start) >= stops.size()) return start;
-  const FocusStop& from = stops[static_cast<std::size_t>(start)];
-  std::optional<i64> nearest;
+  const bool by_columns = direction == up || direction == down, forward = direction == next || direction == right || direction == down;
+  const std::vector<i32> columns = by_columns ? columns_of(stops) : std::vector<i32>{};
+  const auto place_of = [&](std::size_t i) {
+    if (i == 0) return i64{0};  // the panel itself, wherever it lies
+    return by_columns ? columns[i] * line_weight + stops[i].place.top
+                      : stops[i].place.top * line_weight + stops[i].place.left;
+  };
+  const i64 from = place_of(static_cast<std::size_t>(start));
+  i64 nearest = once_round;
   i32 found = start;
   for (std::size_t i = 1; i < stops.size(); ++i) {
-    if (!stops[i].takes_focus || &stops[i] == &from) continue;
-    const auto far = way(from.place, stops[i].place, direction);
-    if (!far || (nearest && *far >= *nearest)) continue;
-    nearest = far;
+    const i64 ahead = forward ? place_of(i) - from : from - place_of(i), way = ahead > 0 ? ahead : ahead + once_round;
+    if (!stops[i].takes_focus || way >= nearest) continue;
+    nearest = way;
     found = static_cast<i32>(i);
   }
-  const bool vertical = direction == FocusDirection::up || direction == FocusDirection::down;
-  const bool round = vertical && nearest >= round_trip / 2;
-  return from.list && round ? start : found;
+  return found;
 }
 
 }  // namespace zq::ui::gui_input

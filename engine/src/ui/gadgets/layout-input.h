@@ -30,7 +30,7 @@ i32 nearest_focus(const gui_layout::Layout& layout, i32 start, FocusDirection di
 struct FocusStop {
   Rect32 place;
   bool takes_focus = false;
-  bool list = false;  // up and down lead on from its ends, but not round to the other end of the panel
+  bool list = false;
 };
 i32 nearest_focus(std::span<const FocusStop> stops, i32 start, FocusDirection direction);
 

@@ -12,8 +12,7 @@ constexpr i32 focused_text_colour = 30;
 
 FocusStop stop_of(const GadgetRecord& gadget) {
   FocusStop stop{{gadget.x, gadget.y, gadget.x + gadget.width - 1, gadget.y + gadget.height - 1},
-                 gadget.active && !(gadget.attribs & gui_layout::attrib::no_focus),
-                 gadget.kind == kinds::list_box};
+                 gadget.active && !(gadget.attribs & gui_layout::attrib::no_focus)};
   switch (gadget.kind) {
     case kinds::button:
       stop.takes_focus &= !(gadget.button.grayed & 1);
@@ -24,10 +23,8 @@ FocusStop stop_of(const GadgetRecord& gadget) {
     case kinds::scroll_bar:
       stop.takes_focus &= !gadget.scroll_bar.disabled && gadget.width >= gadget.height;
       break;
-    case kinds::hot_surface:
-      stop.takes_focus &= (gadget.hot_surface.hot & 1) != 0;
-      break;
     case kinds::text_box:
+    case kinds::hot_surface:
       break;
     default:
       stop.takes_focus = false;
@@ -74,7 +71,7 @@ void mark_text_box_focus(GadgetPanel& panel, i32 index) {
   GadgetRecord& gadget = gadget_at(panel, index);
   if (gadget.kind == kinds::text_box) {
     gadget.colour = focused_text_colour;
-  } else if (gadget.kind != kinds::label) {
+  } else if (gadget.kind != kinds::list_box && gadget.kind != kinds::label) {
     draw_gadget(panel, GadgetDraw::focus_outline, index);
   }
 }
@@ -84,7 +81,6 @@ void focus_nearest(GadgetPanel& panel, FocusDirection direction) {
   std::array<FocusStop, gui_layout::most_gadgets> stops;
   const auto count = static_cast<std::size_t>(last_gadget(panel) + 1);
   for (std::size_t i = 0; i < count; ++i) stops[i] = stop_of(panel.owner->records[i]);
-  stops[0] = {};  // the panel itself begins at (0, 0), wherever it lies
   set_focus(panel, nearest_focus(std::span{stops}.first(count), panel.owner->focus, direction));
 }
 

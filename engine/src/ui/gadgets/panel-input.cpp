@@ -168,27 +168,20 @@ bool press_escape(GadgetPanel& panel) {
   return index >= 0;
 }
 
-// False at its end, where the arrow leads on.
-bool step_list(GadgetPanel& panel, i32 index, bool down) {
-  const auto& list = gadget_at(panel, index).list;
-  const std::array before{list.selected, list.top_line};
-  down ? list_select_next(panel, index) : list_select_previous(panel, index);
-  if (before == std::array{list.selected, list.top_line}) return false;
-  if (list.on_select) list.on_select(panel, index);
-  return true;
-}
-
 bool press_arrow(GadgetPanel& panel, i32 focus, ControlKey key) {
   const u8 kind = focus < 0 ? u8{kinds::panel_header} : gadget_at(panel, focus).kind;
   const bool sideways = key == ControlKey::left || key == ControlKey::right;
   if (sideways && kind == kinds::text_box) return false;
   if (sideways && kind == kinds::scroll_bar && gadget_at(panel, focus).height < gadget_at(panel, focus).width) {
     key == ControlKey::left ? step_scroll_back(panel, focus) : step_scroll_forward(panel, focus);
-    return true;
+  } else if (!sideways && kind == kinds::list_box) {
+    key == ControlKey::up ? list_select_previous(panel, focus) : list_select_next(panel, focus);
+    const auto on_select = gadget_at(panel, focus).list.on_select;
+    if (on_select) on_select(panel, focus);
+  } else {
+    focus_nearest(panel, *navigation_direction(key));
+    panel.dirty = true;
   }
-  if (!sideways && kind == kinds::list_box && step_list(panel, focus, key == ControlKey::down)) return true;
-  focus_nearest(panel, *navigation_direction(key));
-  panel.dirty = true;
   return true;
 }
 
@@ -260,11 +253,11 @@ i32 dispatch_key(GadgetPanel& panel, i32 key) {
 std::optional<FocusDirection> navigation_direction(ControlKey key) {
   switch (key) {
     case ControlKey::left:
-      return FocusDirection::left;
+      return FocusDirection::previous;
     case ControlKey::up:
       return FocusDirection::up;
     case ControlKey::right:
-      return FocusDirection::right;
+      return FocusDirection::next;
     case ControlKey::down:
       return FocusDirection::down;
     default:

@@ -37,12 +37,11 @@ void take_clipboard(GadgetPanel& panel, const GadgetRecord& box, std::string& te
   std::erase_if(copied, [&](char letter) {
     return static_cast<u8>(letter) < first_letter || static_cast<u8>(letter) > last_letter || !accepts(box, letter);
   });
-  if (copied.empty()) return;
   text = std::move(copied);
   const auto most = static_cast<std::size_t>(std::max(box.text_box.max_chars - 1, 0));
   text.resize(std::min({text.size(), most, longest_entry}));
   while (!text.empty() && panel_text_width(panel, text) > box.width) text.pop_back();
-  panel.caret = static_cast<i32>(text.size());
+  panel.caret = std::min(panel.caret, static_cast<i32>(text.size()));
 }
 
 void apply_key(GadgetPanel& panel, const GadgetRecord& box, std::string& text, i32 key) {

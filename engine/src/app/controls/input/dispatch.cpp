@@ -43,7 +43,6 @@
 #include "app/sound/sounds.h"
 #include "base/ascii.h"
 #include "ui/controls/keyboard-profile.h"
-#include "ui/services/clipboard.h"
 
 namespace zq::app {
 namespace {
@@ -170,10 +169,7 @@ void end_right_drag(Runtime& runtime, const SDL_Event& event) {
     case SDL_EVENT_WINDOW_FOCUS_LOST:
       return cancel_match_right_drag(runtime);
     case SDL_EVENT_MOUSE_WHEEL:
-      if (!pointer->right.panning) return;  // it still means the ground where it began
-      return cancel_match_right_drag(runtime);
     case SDL_EVENT_KEY_DOWN:
-      if (event.key.repeat) return;  // it was held before, as one that scrolls the map
       return cancel_match_right_drag(runtime);
     default:
       return;
@@ -186,16 +182,6 @@ bool written_by_quick_key(Runtime& runtime, const SDL_Event& event) {
   const char key = std::exchange(hud_page(runtime).quick_key, '\0');
   const std::string_view text = event.text.text;
   return key && text.size() == 1 && base::lower(text[0]) == key;
-}
-
-// It comes to the chat line and to the whiteboard as if the player had typed it.
-void paste_into_line(Runtime& runtime, const SDL_KeyboardEvent& key) {
-  if (!ui::services::pastes(static_cast<i32>(key.key), key.mod)) return;
-  const std::string line = ui::services::clipboard_line();
-  SDL_Event typed{};
-  typed.type = SDL_EVENT_TEXT_INPUT;
-  typed.text.text = line.c_str();
-  if (!chat_line_text(runtime, typed)) whiteboard_text(runtime, typed);
 }
 
 void end_run(Runtime& runtime, bool& running) {
@@ -226,7 +212,6 @@ void handle_sdl_event(Runtime& runtime, const SDL_Event& arrived, bool& running)
       return close_window(runtime, running);
     case SDL_EVENT_KEY_DOWN:
       hud_page(runtime).quick_key = 0;
-      paste_into_line(runtime, event.key);
       press_key(runtime, event.key);
       break;
     case SDL_EVENT_TEXT_EDITING:

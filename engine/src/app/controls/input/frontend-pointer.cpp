@@ -3,7 +3,6 @@
 #include <SDL3/SDL.h>
 
 #include <algorithm>
-#include <cmath>
 #include <cstdio>
 
 #include "app/controls/input/frontend-activation.h"
@@ -51,13 +50,13 @@ void choose_map_row(Runtime& runtime, const SDL_MouseButtonEvent& button) {
   close_map_modal(runtime);
 }
 
-// A double click on the list that the screen is about starts what it names.
+// A double click on the list that the screen is about starts what it names; after a mission one click does.
 void choose_campaign_row(Runtime& runtime, const std::string& list, const SDL_MouseButtonEvent& button) {
   frontend_view(runtime).focused_list = list;
   const char* own = runtime.state.screen == Screen::new_campaign ? "Campaign" : "Missions";
   if (!select_campaign_list_row(runtime, list, button.y) || list != own) return;
-  if (button.clicks < 2 || button.button != SDL_BUTTON_LEFT) return;
-  runtime.state.screen == Screen::campaign_end ? click_end_panel(runtime, list) : start_campaign_setup(runtime);
+  if (runtime.state.screen == Screen::campaign_end) return click_end_panel(runtime, list);
+  if (button.clicks > 1 && button.button == SDL_BUTTON_LEFT) start_campaign_setup(runtime);
 }
 
 void release(Runtime& runtime, const SDL_MouseButtonEvent& button) {
@@ -83,14 +82,6 @@ void release(Runtime& runtime, const SDL_MouseButtonEvent& button) {
     }
   }
   view.selected_gadget = FrontendView::none;
-}
-
-// Answers by how many rows lists go on: one for each turn, or for as many small ones as make one up.
-i32 rows_turned(FrontendView& view, f32 turn) {
-  if (std::abs(turn) < 1) turn += view.wheel_turned;
-  const bool whole = std::abs(turn) >= 1;
-  view.wheel_turned = whole ? 0 : turn;
-  return !whole ? 0 : turn > 0 ? -1 : 1;
 }
 
 void turn_missions(Runtime& runtime, i32 step) {
@@ -123,12 +114,9 @@ void take_frontend_pointer(Runtime& runtime, const SDL_Event& event) {
 }
 
 void turn_wheel(Runtime& runtime, const SDL_Event& event) {
-  const i32 step = rows_turned(frontend_view(runtime), event.wheel.y);
-  if (!step && event.wheel.y != 0) return;
-  if (runtime.state.screen == Screen::any_mission) return turn_missions(runtime, step);
-  if (runtime.state.screen == Screen::map_selection) return step_map_row(runtime, step);
-  if (runtime.state.screen == Screen::new_campaign && step) step_campaign_list(runtime, step > 0);
-  if (runtime.state.screen == Screen::load_game && step) step_saved_game_row(runtime, step > 0);
+  const i32 step = event.wheel.y > 0 ? -1 : event.wheel.y < 0 ? 1 : 0;
+  if (runtime.state.screen == Screen::any_mission) turn_missions(runtime, step);
+  if (runtime.state.screen == Screen::map_selection) step_map_row(runtime, step);
 }
 
 bool frontend_gadget_pressable(Runtime& runtime, std::size_t index) {

@@ -19,9 +19,7 @@
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/focus.h"
-#include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/saves/load-screen.h"
-#include "app/screens/settings/menu-host.h"
 #include "base/ascii.h"
 #include "ui/campaign/campaign-setup.h"
 
@@ -49,24 +47,23 @@ void note_typed_character(Runtime& runtime, const SDL_KeyboardEvent& key) {
   record_typed_key(runtime, static_cast<u8>(typed >= 'a' && typed <= 'z' ? typed - 'a' + 'A' : typed));
 }
 
+// The arrows leave a list or a surface alone.
 bool move_focus(Runtime& runtime, const SDL_KeyboardEvent& key) {
-  const i32 focus = frontend_focus(runtime);
+  const bool plain = frontend_focus(runtime) < 0 || button_focused(runtime);
   FocusDirection direction;
   if (key.key == SDLK_TAB) {
     direction = (key.mod & SDL_KMOD_SHIFT) ? FocusDirection::previous : FocusDirection::next;
-  } else if (key.key == SDLK_LEFT) {
-    direction = FocusDirection::left;
-  } else if (key.key == SDLK_RIGHT) {
-    direction = FocusDirection::right;
-  } else if (key.key == SDLK_UP) {
+  } else if (plain && key.key == SDLK_LEFT) {
+    direction = FocusDirection::previous;
+  } else if (plain && key.key == SDLK_RIGHT) {
+    direction = FocusDirection::next;
+  } else if (plain && key.key == SDLK_UP) {
     direction = FocusDirection::up;
-  } else if (key.key == SDLK_DOWN) {
+  } else if (plain && key.key == SDLK_DOWN) {
     direction = FocusDirection::down;
   } else {
     return false;
   }
-  // The first arrow finds the first button, whichever it is.
-  if (focus < 0 && !settings_button_focused(runtime) && key.key != SDLK_TAB) direction = FocusDirection::next;
   move_frontend_focus(runtime, direction);
   rebuild_surface(runtime);
   return true;
@@ -75,21 +72,13 @@ bool move_focus(Runtime& runtime, const SDL_KeyboardEvent& key) {
 bool press_frontend_focus_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
   const bool enter = key.key == SDLK_RETURN || key.key == SDLK_KP_ENTER;
   if ((!enter && key.key != SDLK_SPACE) || key.repeat || (key.mod & commands)) return false;
-  if (settings_button_focused(runtime)) {
-    request_engine_settings(runtime);
+  if (button_focused(runtime)) {
+    press_frontend_button(runtime, static_cast<std::size_t>(frontend_focus(runtime)));
     return true;
   }
-  const i32 focus = frontend_focus(runtime);
-  if (focus < 0) {
-    if (!enter) return false;
-    move_frontend_focus(runtime, FocusDirection::next);
-    rebuild_surface(runtime);
-    return true;
-  }
-  const auto index = static_cast<std::size_t>(focus);
-  const auto& gadget = frontend_view(runtime).resources.layout[index];
-  if (!pressable_button(gadget) && gadget.common.id != ui::gui_layout::kinds::hot_surface) return false;
-  press_frontend_button(runtime, index);
+  if (frontend_focus(runtime) >= 0 || !enter) return false;
+  move_frontend_focus(runtime, FocusDirection::next);
+  rebuild_surface(runtime);
   return true;
 }
 
@@ -102,38 +91,6 @@ bool spells_hidden_word(Runtime& runtime) {
 
 bool campaign_lists_open(const Runtime& runtime) {
   return runtime.state.screen == Screen::new_campaign || runtime.state.screen == Screen::any_mission;
-}
-
-// The arrows up and down belong to the list of a screen that has one, until its end or until the focus is on a button.
-bool step_list(Runtime& runtime, const SDL_KeyboardEvent& key) {
-  const bool down = key.key == SDLK_DOWN;
-  const i32 focus = frontend_focus(runtime);
-  if ((!down && key.key != SDLK_UP) || !frontend_has_keyboard(runtime) || button_focused(runtime)) return false;
-  if (focus >= 0 && frontend_list_ends(runtime, static_cast<std::size_t>(focus), down)) return false;
-  if (campaign_lists_open(runtime)) {
-    step_campaign_list(runtime, down);
-  } else if (runtime.state.screen == Screen::load_game) {
-    step_saved_game_row(runtime, down);
-  } else if (runtime.state.screen == Screen::map_selection) {
-    step_map_row(runtime, down ? 1 : -1);
-  } else {
-    return false;
-  }
-  return true;
-}
-
-// Enter takes the map or the mission that is chosen, unless a button has the focus.
-bool take_chosen_row(Runtime& runtime, const SDL_KeyboardEvent& key) {
-  const bool enter = key.key == SDLK_RETURN || key.key == SDLK_KP_ENTER,
-             maps = runtime.state.screen == Screen::map_selection;
-  if ((!maps && !campaign_lists_open(runtime)) || !enter || key.repeat || (key.mod & commands)) return false;
-  if (button_focused(runtime)) return false;
-  const auto& layout = frontend_view(runtime).resources.layout;
-  const std::string_view name = maps ? "LOAD" : "Start";
-  const auto taker = std::ranges::find_if(layout, [name](const auto& gadget) { return gadget.common.name == name; });
-  if (taker == layout.end()) return false;
-  press_frontend_button(runtime, static_cast<std::size_t>(taker - layout.begin()));
-  return true;
 }
 
 bool press_frontend_quick_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
@@ -179,27 +136,19 @@ void escape(Runtime& runtime) {
 void press_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
   if (handle_match_hotkey(runtime, key)) return;
   note_typed_character(runtime, key);
-  // Enter presses the usual button, unless the player has gone to another.
-  const bool chose = frontend_view(runtime).focus_moved && button_focused(runtime);
-  const bool enter = (key.key == SDLK_RETURN || key.key == SDLK_KP_ENTER) && !chose;
-  if (runtime.state.screen == Screen::briefing && (enter || key.key == SDLK_ESCAPE)) {
-    if (key.repeat || press_briefing_default(runtime, !enter)) return;
-  }
-  if (runtime.state.screen == Screen::campaign_end && enter) {
-    if (!key.repeat) activate_end_panel_default(runtime);
-    return;
-  }
-  if (step_list(runtime, key)) return;
-  if (runtime.state.screen == Screen::load_game && enter && !button_focused(runtime)) {
-    if (!key.repeat) click_load_screen(runtime, "LOAD");
-    return;
-  }
+  const Screen screen = runtime.state.screen;
+  const bool enter = key.key == SDLK_RETURN || key.key == SDLK_KP_ENTER, escapes = key.key == SDLK_ESCAPE;
+  const bool briefing = screen == Screen::briefing, after_mission = screen == Screen::campaign_end;
+  // An Escape that is still held from the briefing would lose the way through the campaign.
+  if (key.repeat && (briefing || after_mission) && (enter || escapes)) return;
+  if (briefing && (enter || escapes) && press_briefing_default(runtime, escapes)) return;
+  if (after_mission && enter) return activate_end_panel_default(runtime);
+  if (campaign_lists_open(runtime) && (key.key == SDLK_UP || key.key == SDLK_DOWN))
+    return step_campaign_list(runtime, key.key == SDLK_DOWN);
+  if (screen == Screen::load_game && enter) return click_load_screen(runtime, "LOAD");
   const bool keyboard = frontend_has_keyboard(runtime);
-  if (keyboard &&
-      (move_focus(runtime, key) || take_chosen_row(runtime, key) || press_frontend_focus_key(runtime, key))) {
-    return;
-  }
-  if (key.key == SDLK_ESCAPE) return key.repeat ? void() : escape(runtime);  // held, it leaves one screen only
+  if (keyboard && (move_focus(runtime, key) || press_frontend_focus_key(runtime, key))) return;
+  if (escapes) return escape(runtime);
   if (keyboard && !spells_hidden_word(runtime)) press_frontend_quick_key(runtime, key);
 }
 

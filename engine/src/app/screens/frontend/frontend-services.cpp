@@ -122,28 +122,7 @@ std::string for_own_hands(Runtime& runtime, const std::string& text) {
 std::string translate_ui(const std::string& text) { return data::languages::translated(text); }
 
 std::string help_words(Runtime& runtime, const std::string& help) {
-  struct OtherHands {
-    std::string_view click, tap, on, back;  // `on` and `back` stand behind the names of a pad's buttons
-  };
-  static constexpr OtherHands others[] = {
-      {"Left click to increase metal.", "Tap for more metal, hold for less.", "more metal", "less"},
-      {"Left click to increase energy.", "Tap for more energy, hold for less.", "more energy", "less"},
-      {"Left click for the next color.", "Tap for the next color, hold for the one before.", "next color",
-       "the one before"}};
-  const auto other =
-      std::ranges::find_if(others, [&](const OtherHands& words) { return help.starts_with(words.click); });
-  if (other == std::end(others)) return with_pad_buttons(runtime, for_own_hands(runtime, translate_ui(help)));
-  using data::languages::interface_text;
-  if (pad_used(runtime)) {
-    const auto& pad = touch_state(runtime).hud.pad;
-    const auto line = [&](ui::pad_controls::Action action, std::string_view does) {
-      const auto chord = chord_for(pad.map, action);
-      return (chord ? ui::touch_hud::chord_words(*chord, pad.glyphs) + ": " : "") + std::string{interface_text(does)};
-    };
-    return typed_game_text(runtime, line(ui::pad_controls::Action::menu_confirm, other->on) + ". " +
-                                        line(ui::pad_controls::Action::order_click, other->back) + ".");
-  }
-  return touch_controls_active(runtime) ? typed_game_text(runtime, interface_text(other->tap)) : translate_ui(help);
+  return with_pad_buttons(runtime, for_own_hands(runtime, translate_ui(help)));
 }
 
 void show_frontend_message(Runtime& runtime, const std::string& text, i32 wrap_width, bool with_button,

@@ -68,7 +68,6 @@ void leave_screen(Runtime& runtime) {
 void load(Runtime& runtime, Screen screen) {
   if (screen == Screen::load_game && runtime.state.screen != screen) keep_picture_below_panel(runtime);
   if (runtime.state.screen == Screen::match && runtime.match) take_match_options(runtime);
-  const std::string focus = keep_focus_for_return(runtime, screen);
   leave_screen(runtime);
   runtime.state.screen = screen;
   FrontendView& view = frontend_view(runtime);
@@ -84,9 +83,8 @@ void load(Runtime& runtime, Screen screen) {
     bind_frontend_scrolls(runtime, layout_path(description.layout), text(description.sprites));
     fill_campaign_lists(runtime);
   }
-  view.focus_index = FrontendView::none;
-  view.focus_moved = false;
-  if (description.layout || screen == Screen::main_menu) focus_on_entering(runtime, focus);
+  const auto first = ui::gui_input::FocusDirection::next;
+  view.focus_index = frontend_panel_focus(view.resources.layout, FrontendView::none, first);
   switch_output_mode(runtime);
   rebuild_surface(runtime);
 }

@@ -32,13 +32,12 @@ bool pointer_event(const SDL_Event& event) {
          event.type == SDL_EVENT_MOUSE_BUTTON_UP || event.type == SDL_EVENT_MOUSE_WHEEL;
 }
 
-// A key that is held must not press its way through one dialog or screen after another.
-bool presses_again(Runtime& runtime, const SDL_Event& event) {
-  if (event.type != SDL_EVENT_KEY_DOWN || !event.key.repeat) return false;
-  const bool dialog = ui::frontend_dialogs::dialog_top();
-  if (runtime.state.screen == Screen::campaign_end && !dialog) return true;  // it was held for the battle
-  const bool presses = event.key.key == SDLK_RETURN || event.key.key == SDLK_KP_ENTER || event.key.key == SDLK_ESCAPE;
-  return presses && (dialog || frame_owned_by_package(runtime));
+// A key that is still held from what was pressed before is no answer to a question.
+bool answers_unasked(const SDL_Event& event) {
+  namespace dialogs = ui::frontend_dialogs;
+  const dialogs::Dialog* dialog = dialogs::dialog_top();
+  return event.type == SDL_EVENT_KEY_DOWN && event.key.repeat && dialog &&
+         dialog->kind == dialogs::DialogKind::question;
 }
 
 bool read_input(Runtime& runtime, const SDL_Event& event, ScreenInput& input) {
@@ -110,7 +109,7 @@ bool dispatch_screen_input(Runtime& runtime, const SDL_Event& event) {
     return false;
   }
 
-  if (presses_again(runtime, event)) return true;
+  if (answers_unasked(event)) return true;
   SDL_Event converted = event;
   if (pointer_event(event) && runtime.sdl.renderer && !convert_event_to_frame(runtime, converted)) return false;
   ScreenInput input;

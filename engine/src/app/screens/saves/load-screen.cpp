@@ -95,11 +95,6 @@ void click_saved_game_row(Runtime& runtime, f32 y, bool loads) {
   if (loads) click_load_screen(runtime, games_list);
 }
 
-void step_saved_game_row(Runtime& runtime, bool down) {
-  if (const auto row = step_frontend_list_row(runtime, games_list, down)) choose(runtime, *row);
-  rebuild_surface(runtime);
-}
-
 void draw_saved_map(Runtime& runtime) {
   const auto* game = offered_game(runtime, static_cast<i64>(runtime.save_load.make().chosen));
   const auto* place = widget(runtime, "RADAR");

@@ -14,7 +14,6 @@ bool open_load_screen(Runtime&);  // false, and nothing has changed, when there 
 void enter_load_game(const ScreenContext& context, void* user);
 void leave_load_game(const ScreenContext& context, void* user);
 void click_saved_game_row(Runtime&, f32 y, bool loads);
-void step_saved_game_row(Runtime&, bool down);
 void draw_saved_map(Runtime&);  // of the chosen game, over the screen's picture
 void click_load_screen(Runtime&, const std::string& gadget);
 

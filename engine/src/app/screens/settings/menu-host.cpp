@@ -127,7 +127,6 @@ void draw_button(const ScreenContext& context, void*) {
   const ui::engine_settings::TextBrush brush{*context.frame, placement, *engine_settings_fonts(runtime)};
   draw_zq_button(brush, button_size, look, engine_settings_icon(runtime), rect.width);
   const SourceRect area = button_area(runtime);
-  if (settings_button_focused(runtime)) focus_ring(brush, {area.x - rect.x, 0, area.width, area.height});
 }
 
 void take_action(Runtime& runtime, DialogAction action, i32 key) {

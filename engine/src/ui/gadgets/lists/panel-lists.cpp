@@ -102,7 +102,7 @@ void drag_past_edge(GadgetPanel& panel, i32 index, bool up, i32 rows) {
   show_list(panel, index);
 }
 
-void select_under_pointer(GadgetPanel& panel, i32 index, const ListArea& area, bool pressed) {
+void select_under_pointer(GadgetPanel& panel, i32 index, const ListArea& area) {
   GadgetRecord& list = gadget_at(panel, index);
   panel.owner->focus = index;
   const i32 before = list.list.selected, line = line_at(panel, list, area);
@@ -114,9 +114,10 @@ void select_under_pointer(GadgetPanel& panel, i32 index, const ListArea& area, b
       other.list.selected = static_cast<i16>(std::min<i32>(list.list.selected, std::max(other.list.line_count - 1, 0)));
     }
   }
-  if (list.list.selected != before) show_list(panel, index);
-  const bool chosen = pressed || list.list.selected != before;
-  if (const auto on_select = list.list.on_select; on_select && chosen) on_select(panel, index);
+  if (list.list.selected != before) {
+    show_list(panel, index);
+    if (const auto on_select = list.list.on_select) on_select(panel, index);
+  }
   if (list.attribs & attrib::click_activates) {
     panel.activated = index;
   } else {
@@ -239,7 +240,7 @@ bool list_pointer(GadgetPanel& panel, i32 index) {
   if (y < area.top || y > area.bottom) {
     drag_past_edge(panel, index, y < area.top, area.rows);
   } else if (inside) {
-    select_under_pointer(panel, index, area, left || right);
+    select_under_pointer(panel, index, area);
   }
   return panel.activated != -1;
 }

@@ -1,6 +1,7 @@
 #include "app/match/view/pointer/pointer.h"
 
 #include <cstdio>
+#include <utility>
 
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
@@ -14,7 +15,6 @@
 #include "app/match/view/selection/selected-units.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/panel-placement.h"
-#include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "sim/match-runtime/match.h"
 #include "ui/gadgets/layout-input.h"
@@ -38,7 +38,6 @@ void trace_pointer(Runtime& runtime, f32 x, f32 y) {
 }  // namespace
 
 void update_pointer(Runtime& runtime, f32 x, f32 y) {
-  const auto explained = explained_gadget(runtime);
   runtime.state.pointer_x = x;
   runtime.state.pointer_y = y;
   if (runtime.state.screen == Screen::match) return;
@@ -48,8 +47,7 @@ void update_pointer(Runtime& runtime, f32 x, f32 y) {
   x -= static_cast<f32>(origin.x);
   y -= static_cast<f32>(origin.y);
   const auto hit = ui::gui_input::hit_test(layout, FrontendView::none, trunc_i32(x), trunc_i32(y));
-  view.hovered_gadget = hit;
-  if (explained_gadget(runtime) != explained) refresh_help_text(runtime);
+  if (std::exchange(view.hovered_gadget, hit) != hit) refresh_help_text(runtime);
   if (runtime.options.trace_input) trace_pointer(runtime, x, y);
 }
 

@@ -42,15 +42,8 @@ struct FrontendView {
   i32 selected_gadget = none;  // pressed and not yet released
   std::optional<std::size_t> hovered_gadget;
   i32 last_button = 0;   // 1 the left, 2 the right one
-  f32 wheel_turned = 0;  // since the last row; touchpads tell it in many small parts
   i32 focus_index = none;
-  bool focus_moved = false;  // by a key, since the screen opened
   std::string focused_list;  // on campaign screens, whose layout changes, the focus has a name
-  struct Passed {
-    Screen screen{};
-    std::string focus;
-  };
-  std::vector<Passed> way;  // the screens that led to this one
   bool input_enabled = true;
   u32 menu_flags = 0;
 

@@ -1,9 +1,6 @@
 // The focus of the keys: the gadget of the open screen that they operate.
 #pragma once
 
-#include <optional>
-#include <string>
-
 #include "ui/gadgets/layout-input.h"
 #include "ui/screens/screen.h"
 
@@ -14,13 +11,8 @@ class Runtime;
 bool frame_owned_by_package(Runtime&);  // a screen of an extension draws in place of the main menu
 bool frontend_has_keyboard(Runtime&);
 
-i32 frontend_focus(Runtime&);                           // -1 for none
-std::optional<std::size_t> explained_gadget(Runtime&);  // by the line of help: pointed at, or framed by a pad
-bool settings_button_focused(Runtime&);
+i32 frontend_focus(Runtime&);  // -1 for none
 void move_frontend_focus(Runtime&, ui::gui_input::FocusDirection direction);
-// Who goes back to a screen finds the focus where it was. The first is called while the old screen is still there.
-std::string keep_focus_for_return(Runtime&, Screen next);   // answers the gadget; empty when the way leads on
-void focus_on_entering(Runtime&, std::string_view gadget);  // or what the layout itself wants
 // From `start` on, or from the layout's own choice when it is -1. Answers -1 when nothing can have the focus.
 i32 frontend_panel_focus(const ui::gui_layout::Layout& layout, i32 start, ui::gui_input::FocusDirection direction);
 

@@ -12,7 +12,6 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
-#include "app/screens/frontend/widgets/focus.h"
 #include "app/sound/sounds.h"
 #include "assets/store/asset-store.h"
 #include "data/mods/mod-profile.h"
@@ -92,9 +91,8 @@ void refresh_help_text(Runtime& runtime) {
   Gadget* line = widget(runtime, "HELPTEXT");
   if (!line) return;
   const auto& layout = frontend_view(runtime).resources.layout;
-  const auto explained = explained_gadget(runtime);
-  set_caption(*line,
-              explained && *explained < layout.size() ? help_words(runtime, layout[*explained].common.help) : "");
+  const auto hovered = frontend_view(runtime).hovered_gadget;
+  set_caption(*line, hovered && *hovered < layout.size() ? translate_ui(layout[*hovered].common.help) : "");
 }
 
 void load_logo_textures(FrontendView& view, AssetStore& assets) {

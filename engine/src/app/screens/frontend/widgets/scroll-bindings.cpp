@@ -84,12 +84,6 @@ std::optional<std::size_t> step_frontend_list_row(Runtime& runtime, std::string_
   return selected >= 0 ? std::optional<std::size_t>{selected} : std::nullopt;
 }
 
-bool frontend_list_ends(Runtime& runtime, std::size_t gadget, bool down) {
-  LayoutScrolls* scrolls = frontend_scrolls(runtime);
-  const auto* list = scrolls ? find_layout_list(*scrolls, gadget) : nullptr;
-  return list && scroll_list_ends(*list, down);
-}
-
 std::optional<std::size_t> frontend_list_first(Runtime& runtime, std::string_view list) {
   const std::size_t gadget = find_list(runtime, list);
   if (!gadget) return std::nullopt;

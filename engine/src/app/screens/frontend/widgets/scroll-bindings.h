@@ -26,7 +26,6 @@ void bind_frontend_scrolls(Runtime&, std::string_view layout, std::string_view s
 void fill_frontend_list(Runtime&, std::string_view list, std::size_t rows);
 void select_frontend_list_row(Runtime&, std::string_view list, std::size_t row);
 std::optional<std::size_t> step_frontend_list_row(Runtime&, std::string_view list, bool down);  // selected then
-bool frontend_list_ends(Runtime&, std::size_t gadget, bool down);                               // false for no list
 std::optional<std::size_t> frontend_list_first(Runtime&, std::string_view list);                // first visible row
 std::optional<std::size_t> frontend_list_row_at(Runtime&, std::string_view list, f32 y);
 // Moves the rows of a list by its gadget. Answers how far that was in the frame, in whole rows; nothing for no list.
