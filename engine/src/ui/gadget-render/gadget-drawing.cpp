@@ -25,7 +25,7 @@ using gui_input::GadgetRecord;
 using present::gaf_frame;
 
 constexpr i32 edge_of_lists = 3;
-constexpr i32 shade_of_greyed = -20, shade_of_disabled_image = -28, shade_below = -24, light_of_marked_text = 30;
+constexpr i32 shade_of_greyed = -20, shade_of_disabled_image = -28, shade_below = -24;
 
 Rect32 widened(const Rect32& rect, i32 by) {
   return {rect.left - by, rect.top - by, rect.right + by, rect.bottom + by};
@@ -162,10 +162,6 @@ void draw_text_box(GadgetPanel& panel, i32 index) {
   }
   const i32 y = rect.top + 3;
   const std::string_view text = gui_input::gadget_text(box);
-  if (panel.marked == index && !text.empty()) {
-    Rect32 mark{rect.left, y, std::min(rect.left + text_width(panel, text), rect.right), y + text_height(panel)};
-    present::shade_rect_level(&face, &mark, light_of_marked_text);
-  }
   set_font_colour(panel_colour(panel, box.colour));
   const present::TextAnchorScope anchor{present::TextAlignment::left, rect.left, rect.left, text};
   draw_text(panel, &face, text, rect.left, y, rect.right - rect.left, box.colour);

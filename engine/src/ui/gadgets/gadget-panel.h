@@ -130,7 +130,6 @@ struct GadgetPanel {
   i32 help_shown = 0;
   bool reset_quick_keys = true;  // when a layout opens
   i32 caret = 0;                 // of the captured text box
-  i32 marked = -1;               // the text box whose whole text the next letter replaces
 
   bool knob_drag = false;
   i32 drag_x = 0, drag_y = 0;

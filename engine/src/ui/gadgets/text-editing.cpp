@@ -80,7 +80,6 @@ void apply_key(GadgetPanel& panel, const GadgetRecord& box, std::string& text, i
 i32 edit_keystroke(GadgetPanel& panel, i32 index, i32 key) {
   if (!panel.owner->keys_from_queue) key = take_key(panel);
   if (!key) return 0;
-  panel.marked = -1;
   GadgetRecord& box = gadget_at(panel, index);
   std::string text{gadget_text(box)};
   i32 last = 0;
@@ -100,7 +99,6 @@ bool text_box_pointer(GadgetPanel& panel, i32 index, i32 key) {
     panel.hovered = index;
     const bool left = is_button_message(panel, left_button);
     if (left || is_button_message(panel, right_button)) {
-      if (panel.captured == index) panel.marked = -1;  // to go on behind what stands there
       focus_text_box(panel, index);
       set_last_message(panel, left ? 1 : 2);
     }

@@ -1,6 +1,5 @@
 #include "app/drawing/output/frontend-frame.h"
 
-#include "app/controls/pad/menu-prompts.h"
 #include "app/core/clocks/frame-pacer.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/draw-jobs.h"
@@ -65,7 +64,6 @@ void present_front_end(Runtime& runtime, const Surface* picture) {
     } else if (!draw_accelerated_screen(runtime, layer)) {
       draw_frame(renderer, layer, standard_frame_scale_mode(runtime, layers.frontend_width));
     }
-    if (!given) present_menu_prompts(runtime);
     if (!native && !end_screen_hides_cursor(runtime.endgame.get(), runtime.state))
       present_framed_pictures_cursor(runtime);
   }

@@ -55,7 +55,6 @@ void release_renderer_textures(Runtime& runtime) {
   OutputLayers& layers = output_layers(runtime);
   layers.loading.reset();
   layers.frontend_layer.reset();
-  layers.menu_prompts.reset();
   layers.frontend_width = layers.frontend_height = 0;
   layers.pixelart_verdict.reset();
 }

@@ -17,7 +17,7 @@ struct TouchState;
 struct OutputLayers {
   std::string renderer_name, adapter_name;  // for statistics and messages
 
-  TiledTexture frontend_layer, menu_prompts;
+  TiledTexture frontend_layer;
   i32 frontend_width = 0, frontend_height = 0;  // of the picture that the layer was last made for
   bool fills_window = false;                    // the front end's picture, whatever its proportions
   std::optional<bool> pixelart_verdict;         // whether the renderer can scale pixel art; asked once
