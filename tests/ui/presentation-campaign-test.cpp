@@ -5,7 +5,6 @@
 
 #include "data/campaigns/campaign.h"
 #include "panel-fixture.h"
-#include "ui/campaign/borrowed-pictures.h"
 #include "ui/campaign/briefing-pictures.h"
 #include "ui/campaign/presentation-briefing.h"
 #include "ui/presentation/player-marks.h"
@@ -83,27 +82,6 @@ TEST(MissionPictures, BelongToMissionsAsTheyWereMade) {
       EXPECT_EQ(text_on_the_right(*asset), right) << picture;
     }
   }
-}
-
-TEST(MissionPictures, AreBorrowedForOtherCampaigns) {
-  const CampaignFile known =
-      mission(1, "Core Campaign", "x", "Metal", "maps/cc02.tnt", "camps/briefs/CoreCampaign2.TXT");
-  EXPECT_EQ(briefing_picture(known), presentation_briefing_asset(known));
-  CampaignFile drill = mission(1, "Drill", "x", "Metal", "maps/ad02.tnt", "camps/briefs/Drill2.TXT");
-  const auto after_second = [](PresentationAsset second, i32 missions) {
-    return static_cast<PresentationAsset>(static_cast<i32>(second) + missions);
-  };
-  EXPECT_EQ(briefing_picture(drill), after_second(PresentationAsset::briefing_arm_02, 19)) << "of the same planet";
-  formats::tdf::ParseError error;
-  ASSERT_TRUE(drill.campaign.parse("[HEADER] { campaignside=CORE; }", &error));
-  EXPECT_EQ(briefing_picture(drill), PresentationAsset::briefing_core_01);
-  drill.planet = "Desert";
-  EXPECT_EQ(briefing_picture(drill), after_second(PresentationAsset::briefing_arm_02, 7))
-      << "their side has none there";
-  drill.planet = "Elsewhere";
-  EXPECT_EQ(briefing_picture(drill), PresentationAsset::briefing_core_01);
-  drill.kind = data::campaign::SessionKind::skirmish;
-  EXPECT_FALSE(briefing_picture(drill));
 }
 
 TEST(PresentationCampaigns, MoveOnlyGadgetsThatTheyKnow) {

@@ -160,16 +160,9 @@ TEST(PresentationPanels, OnlyThoseTheyKnowAreShown) {
   EXPECT_FALSE(place_presentation_panel(panel, single_player)) << "one is missing";
 
   Layout missions = ::any_mission();
-  ASSERT_TRUE(place_presentation_panel(missions, any_mission));
-  for (auto& control : missions) {
-    const bool bar = control.common.id == kinds::scroll_bar;
-    if (!bar && control.common.id != kinds::list_box) continue;
-    control.common.ypos = static_cast<i16>(control.common.ypos + 12 * bar);
-    control.common.height = static_cast<i16>(control.common.height - 24);
-  }
-  const Layout filled = missions;
+  const Layout own = missions;
   EXPECT_TRUE(place_presentation_panel(missions, any_mission));
-  EXPECT_EQ(missions, filled) << "whole rows and arrows take some of the room";
+  EXPECT_EQ(missions, own) << "only the single player's buttons are moved";
 
   for (const int rows : {0, 4, 10}) {
     Layout players = ::skirmish(rows);
@@ -199,19 +192,4 @@ TEST(PresentationFrames, WhatIsDrawnOverTheSmallPictureComesOverTheLargeOne) {
 
   overlay.pixels.pop_back();
   EXPECT_THROW(frame.compose(overlay), std::runtime_error);
-}
-
-TEST(PresentationFrames, AControlsFrameIsWholeWhereItIsShownHalfAsLarge) {
-  constexpr i32 width = 640, height = 480;
-  ui::frontend_renderer::Surface picture{width, height, std::vector<u8>(width * height * 3)};
-  const SourceRect field{101, 51, 60, 30};
-  draw_presentation_control(picture, field, PresentationRole::secondary, {}, {width, height, true});
-  const auto is_edge = [&](i32 x, i32 y) {
-    return picture.pixels[static_cast<std::size_t>(y * width + x) * 3] == presentation_style::edge[0];
-  };
-  for (const i32 skipped : {0, 1}) {  // whichever of two pixels is left out
-    const i32 left = field.x + skipped, top = field.y + skipped, right = field.x + field.width - 1 - skipped,
-              foot = field.y + field.height - 1 - skipped, x = field.x + 30, y = field.y + 15;
-    EXPECT_TRUE(is_edge(left, y) && is_edge(right, y) && is_edge(x, top) && is_edge(x, foot)) << skipped;
-  }
 }

@@ -155,18 +155,6 @@ std::optional<PresentationAsset> presentation_briefing_asset(const CampaignFile&
   return picture_of(*campaign, index);
 }
 
-std::optional<PresentationAsset> picture_of_planet(std::string_view planet, bool core) {
-  for (const bool side : {core, !core}) {
-    for (const Campaign& campaign : campaigns) {
-      if (campaign.core != side) continue;
-      for (i32 mission = 0; mission < missions; ++mission) {
-        if (same_letters(planet, planet_of(campaign, mission))) return picture_of(campaign, mission);
-      }
-    }
-  }
-  return std::nullopt;
-}
-
 bool is_core_picture(PresentationAsset asset) {
   return asset == PresentationAsset::briefing_core_01 ||
          (asset >= PresentationAsset::briefing_core_02 && asset < PresentationAsset::single_player);

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <optional>
-#include <string_view>
 
 #include "ui/presentation/presentation-pack.h"
 
@@ -15,9 +14,6 @@ namespace zq::ui::campaign {
 // The missions of four campaigns have one, and only as long as they are what the pack was made for.
 std::optional<frontend_renderer::PresentationAsset> presentation_briefing_asset(
     const data::campaign::CampaignFile& mission);
-
-// That of their first mission there, if possible one of this side.
-std::optional<frontend_renderer::PresentationAsset> picture_of_planet(std::string_view planet, bool core);
 
 bool is_core_picture(frontend_renderer::PresentationAsset asset);
 // On some of the second side's pictures the text stands on the right.

@@ -5,7 +5,6 @@
 #include "base/ascii.h"
 #include "data/campaigns/campaign.h"
 #include "present/text/game-text.h"
-#include "ui/campaign/borrowed-pictures.h"
 #include "ui/gadgets/gadget-kinds.h"
 #include "ui/presentation/panels/layout-slots.h"
 #include "ui/presentation/panels/presentation-menu.h"
@@ -223,7 +222,7 @@ bool place_presentation_briefing(gui_layout::Layout& layout, PresentationAsset p
 std::unique_ptr<PresentationBriefing> PresentationBriefing::open(const std::filesystem::path& folder,
                                                                  const CampaignFile& mission, std::string& message) {
   message.clear();
-  const auto asset = briefing_picture(mission);
+  const auto asset = presentation_briefing_asset(mission);
   const auto pack = asset ? PresentationPack::open(folder, message) : std::nullopt;
   auto plate = pack ? pack->picture(*asset, message) : std::nullopt;
   if (!plate) return nullptr;

@@ -36,14 +36,6 @@ struct Painter {
     const SourceRect area = place(rect);
     draw_presentation_line(surface, fonts, {words, area.x, area.y + size(type), size(type), colour, weight, area});
   }
-  void write_centred(std::string_view text, i32 y, i32 type, const Colour& colour, Weight weight) {
-    const std::string words = presentation_words(text);
-    const SourceRect area = place({0, y, 640, 2 * type});
-    const i32 width = measure_presentation_line(fonts, words, size(type), weight);
-    draw_presentation_line(
-        surface, fonts,
-        {words, area.x + std::max((area.width - width) / 2, 0), area.y + size(type), size(type), colour, weight, area});
-  }
 };
 
 // --- Verdict, summary and score ---
@@ -56,21 +48,11 @@ std::string_view title_of(const EndingPresentation& ending) {
 
 void draw_summary(Painter& painter, const EndingPresentation& ending, const Colour& verdict) {
   draw_faction_mark(painter.surface, painter.place({248, 112, 144, 144}), ending.side, verdict);
-  painter.write_centred(ending.campaign_complete ? "The campaign is complete. Your record is preserved."
-                                                 : "The mission is complete. Review the record and continue.",
-                        282, 12, {223, 230, 228}, Weight::regular);
-  painter.write_centred(ending.mission_name, 316, 14, {191, 207, 217}, Weight::bold);
-  if (!ending.asks_for_press) return;
-  painter.write_centred("Click, tap or press any button to continue", 418, 12, quiet_gold, Weight::regular);
-}
-
-// The figures are bright, and half of them stand on the bar: yellow or white would swallow them.
-Colour under_figures(const Colour& colour) {
-  constexpr i32 too_bright = 150, readable = 100;
-  const i32 light = (colour[0] * 3 + colour[1] * 6 + colour[2]) / 10;
-  if (light <= too_bright) return colour;
-  const auto dimmed = [&](u8 part) { return static_cast<u8>(part * readable / light); };
-  return {dimmed(colour[0]), dimmed(colour[1]), dimmed(colour[2])};
+  painter.write(ending.campaign_complete ? "The campaign is complete. Your record is preserved."
+                                         : "The mission is complete. Review the record and continue.",
+                {82, 282, 490, 24}, 12, {223, 230, 228}, Weight::regular);
+  painter.write(ending.mission_name, {82, 316, 490, 26}, 14, {191, 207, 217}, Weight::bold);
+  painter.write("Press a key or click to continue", {180, 418, 340, 24}, 11, quiet_gold, Weight::regular);
 }
 
 void draw_cell(Painter& painter, const EndingScoreCell& cell, const Colour& colour) {
@@ -78,7 +60,7 @@ void draw_cell(Painter& painter, const EndingScoreCell& cell, const Colour& colo
   fill_source_rect(painter.surface, {}, box, {17, 34, 45});
   const f64 part = cell.maximum < 1 ? 0 : std::clamp(static_cast<f64>(cell.value) / cell.maximum, 0.0, 1.0);
   fill_source_rect(painter.surface, {}, {box.x + 1, box.y + 1, trunc_i32((box.width - 2) * part), box.height - 2},
-                   under_figures(colour));
+                   colour);
   draw_outline(painter.surface, as_it_is, box, {69, 95, 110});
   const SourceRect inner{cell.rect.x + 3, cell.rect.y, cell.rect.width - 6, cell.rect.height};
   painter.write(std::to_string(cell.value), inner, 9, {242, 241, 226}, Weight::regular);
@@ -87,9 +69,8 @@ void draw_cell(Painter& painter, const EndingScoreCell& cell, const Colour& colo
 void draw_scores(Painter& painter, std::span<const EndingScore> scores) {
   for (const EndingScore& score : scores) {
     const SourceRect row = painter.place(score.rect);
-    // Without the dots of a whole player mark: the name stands beside it.
-    draw_faction_mark(painter.surface, {row.x, row.y, painter.size(16), std::min(painter.size(16), row.height)},
-                      score.side, presentation_player_color(score.mark));
+    draw_player_mark(painter.surface, {row.x, row.y, painter.size(16), std::min(painter.size(16), row.height)},
+                     score.mark, score.side);
     const i32 left = row.x + painter.size(19);
     draw_presentation_line(painter.surface, painter.fonts,
                            {presentation_words(score.name),
@@ -104,7 +85,7 @@ void draw_scores(Painter& painter, std::span<const EndingScore> scores) {
       if (!cell.shown) continue;
       draw_cell(painter, cell, presentation_player_color(score.mark));
       if (&score != scores.data()) continue;
-      painter.write(columns[i], {cell.rect.x, cell.rect.y - 18, cell.rect.width, 16}, 8, {188, 207, 216},
+      painter.write(columns[i], {cell.rect.x, cell.rect.y - 18, cell.rect.width, 16}, 7, {188, 207, 216},
                     Weight::regular);
     }
   }
@@ -131,9 +112,7 @@ void draw_button(Painter& painter, const Gadget& gadget, const std::string& text
   }
 }
 
-std::string button_text(const Gadget& gadget, const gui_layout::ButtonFields& button, const ButtonPresentation* shown,
-                        std::string_view start) {
-  if (!start.empty() && base::same_letters(gadget.common.name, "Start")) return std::string{start};
+std::string button_text(const gui_layout::ButtonFields& button, const ButtonPresentation* shown) {
   const u64 stage = shown && shown->stage ? *shown->stage : static_cast<u64>(std::max<i16>(button.status, 0));
   return present::sentence_case_caption(staged_caption(button.text, stage));
 }
@@ -178,18 +157,14 @@ void draw_list(Painter& painter, const Gadget& gadget, i32 pitch, const ListPres
   for (i32 i = 0; i < visible && shown->first + static_cast<u64>(i) < shown->rows.size(); ++i) {
     const u64 row = shown->first + static_cast<u64>(i);
     const i32 top = c.ypos + i * pitch + 2;
-    if (shown->selected == row) {
-      painter.fill({c.xpos + 2, top, c.width - 4, pitch}, {86, 67, 38});
-      painter.fill({c.xpos + 2, top, 3, pitch}, presentation_style::accent);
-    }
-    const i32 above = std::max(0, (pitch - type) / 2 - 2);  // of the words, in rows that a finger needs higher
-    painter.write_words(row_text(shown->rows[row]), {c.xpos + 8, top + above, c.width - 12, pitch - above}, type,
+    if (shown->selected == row) painter.fill({c.xpos + 2, top, c.width - 4, pitch}, {54, 66, 56});
+    painter.write_words(row_text(shown->rows[row]), {c.xpos + 4, top, c.width - 8, pitch}, type,
                         {211, 225, 229}, Weight::regular);
   }
 }
 
 void draw_gadgets(Painter& painter, const ScreenResources& screen, std::span<const ButtonPresentation> buttons,
-                  std::span<const ListPresentation> lists, const LayoutScrolls* scrolls, std::string_view start) {
+                  std::span<const ListPresentation> lists, const LayoutScrolls* scrolls) {
   for (std::size_t i = 1; i < screen.layout.size(); ++i) {
     const Gadget& gadget = screen.layout[i];
     const auto& c = gadget.common;
@@ -197,7 +172,7 @@ void draw_gadgets(Painter& painter, const ScreenResources& screen, std::span<con
     if (!c.active || c.width <= 0 || c.height <= 0) continue;
     if (shown && shown->condition == ButtonCondition::hidden) continue;
     if (const auto* button = std::get_if<gui_layout::ButtonFields>(&gadget.fields)) {
-      draw_button(painter, gadget, button_text(gadget, *button, shown, start), shown, button->grayedout);
+      draw_button(painter, gadget, button_text(*button, shown), shown, button->grayedout);
     } else if (c.id == gui_layout::kinds::list_box) {
       const auto list =
           std::ranges::find_if(lists, [&](const auto& rows) { return base::same_letters(rows.gadget, c.name); });
@@ -253,7 +228,7 @@ Surface render_presentation_end(const ScreenResources& screen, FontStack& fonts,
   draw_faction_mark(picture, painter.place({22, 16, 38, 38}), ending.side, verdict);
   painter.write(title_of(ending), {title_x, 17, 550, 36}, title_size, verdict, Weight::bold);
   ending.mission_summary ? draw_summary(painter, ending, verdict) : draw_scores(painter, ending.scores);
-  draw_gadgets(painter, screen, buttons, lists, scrolls, ending.start);
+  draw_gadgets(painter, screen, buttons, lists, scrolls);
   if (!scrolls) return picture;
   for (const auto& bar : scrolls->bars) {
     const bool has_art = bar.bar.art == gui_input::ScrollArt::own || bar.bar.art == gui_input::ScrollArt::shared;

@@ -32,8 +32,6 @@ struct EndingPresentation {
   bool watched = false;          // and so neither won nor lost
   std::string_view verdict;      // when it is neither "Victory" nor "Defeat"
   bool mission_summary = false;  // in place of the score
-  bool asks_for_press = false;   // below the summary, once a press ends it
-  std::string_view start;        // what "Start" says in place of that
   u32 side = 0;
   std::string_view mission_name;
   std::span<const EndingScore> scores;  // ten at most

@@ -68,7 +68,7 @@ i32 presentation_centred_baseline(const SourceRect& rect, i32 size) {
   return rect.y + (rect.height + 7 * size / 10) / 2;
 }
 
-Surface presentation_plate(const PresentationPicture& picture, OutputSize output, f64 cut_above) {
+Surface presentation_plate(const PresentationPicture& picture, OutputSize output) {
   const PresentationPictureLimits limits;
   const bool bounded = output.width >= 640 && output.width <= 4096 && output.height >= 480 && output.height <= 4096 &&
                        picture.width <= limits.max_side && picture.height <= limits.max_side &&
@@ -80,7 +80,7 @@ Surface presentation_plate(const PresentationPicture& picture, OutputSize output
   const f64 scale = std::max(output.width / f64{1.0 * picture.width}, output.height / f64{1.0 * picture.height});
   const i32 width = trunc_i32(std::ceil(scale * picture.width)), height = trunc_i32(std::ceil(scale * picture.height));
   const SourceRect over{(static_cast<i32>(output.width) - width) / 2,
-                        trunc_i32((static_cast<i32>(output.height) - height) * cut_above), width, height};
+                        (static_cast<i32>(output.height) - height) / 2, width, height};
   draw_picture(plate, as_it_is, over, picture.view());
   return plate;
 }

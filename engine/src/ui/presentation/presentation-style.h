@@ -32,9 +32,9 @@ i32 presentation_pixel_size(i32 length, OutputSize output);
 i32 presentation_unit(OutputSize output);  // how thick lines, bars and rings are
 i32 presentation_centred_baseline(const SourceRect& rect, i32 size);
 
-// The picture over all of the output, cut equally where it is longer; `cut_above` is the share of what is too high that
-// goes at the top. Throws std::runtime_error for sizes out of bounds.
-Surface presentation_plate(const PresentationPicture& picture, OutputSize output, f64 cut_above = 0.5);
+// The picture over all of the output, cut equally where it is longer. Throws std::runtime_error for sizes out of
+// bounds.
+Surface presentation_plate(const PresentationPicture& picture, OutputSize output);
 
 // --- From here on everything is in pixels of the output ---
 
@@ -72,11 +72,6 @@ struct PresentationControlState {
 Colour draw_presentation_control(Surface& surface, const SourceRect& rect, PresentationRole role,
                                  const PresentationControlState& state, OutputSize output);
 Colour presentation_control_ink(PresentationRole role, const PresentationControlState& state);
-// In a menu the gold is where the focus is, so that two entries never look chosen.
-constexpr PresentationRole role_by_focus(PresentationRole role, bool focused) {
-  if (focused) return PresentationRole::primary;
-  return role == PresentationRole::primary ? PresentationRole::secondary : role;
-}
 void draw_presentation_focus_ring(Surface& surface, const SourceRect& rect, i32 unit);
 
 // Left of `right`. Answers where it begins.

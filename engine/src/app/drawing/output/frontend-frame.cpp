@@ -64,8 +64,6 @@ void present_front_end(Runtime& runtime, const Surface* picture) {
     } else if (!draw_accelerated_screen(runtime, layer)) {
       draw_frame(renderer, layer, standard_frame_scale_mode(runtime, layers.frontend_width));
     }
-    if (!native && !end_screen_hides_cursor(runtime.endgame.get(), runtime.state))
-      present_framed_pictures_cursor(runtime);
   }
   capture_render_target(runtime);
   show_frame(runtime, "SDL render", began);

@@ -15,7 +15,6 @@
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
-#include "app/screens/frontend/pictures/game-panels.h"
 #include "app/screens/frontend/pictures/presentation-campaigns.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
@@ -105,8 +104,7 @@ void narrate(Runtime& runtime) {
 std::string narration_file(Runtime& runtime, const std::string& file) {
   const auto& mission = campaign_state(runtime).campaign;
   if (!base::same_letters(mission.campaign_name, "dominion_reclamation")) return file;
-  if (mod_brings(runtime.options, runtime.assets, file) || !ui::campaign::presentation_briefing_asset(mission))
-    return file;
+  if (!plays_plain_game(runtime.options) || !ui::campaign::presentation_briefing_asset(mission)) return file;
   const std::string folder = "camps/briefs/dominion", number = std::to_string(mission.mission_index + 1),
                     rest = (number.size() < 2 ? "0" : "") + number + ".WAV";
   return base::same_letters(file, folder + "_" + rest) ? folder + "-" + rest : file;

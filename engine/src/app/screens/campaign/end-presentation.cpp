@@ -43,16 +43,6 @@ std::string verdict_of(const FinishedMatch& match) {
   return match.winners.empty() ? "The match is over" : translate_ui("Victory") + ": " + match.winners;
 }
 
-// What "Start" does with the mission that is chosen. Empty if it is neither the next nor the lost one.
-std::string words_for_start(Runtime& runtime, const FinishedMatch& match) {
-  const CampaignState& campaign = campaign_state(runtime);
-  const auto& numbers = campaign.mission_numbers;
-  if (campaign.selected_mission >= numbers.size()) return {};
-  const auto meant = match.won() ? mission_after(campaign, match.mission) : match.mission;
-  if (meant != numbers[campaign.selected_mission]) return {};
-  return typed_game_text(runtime, data::languages::interface_text(match.won() ? "Next mission" : "Try again"));
-}
-
 class Key {
  public:
   explicit Key(std::string start) : text_(std::move(start)) {}
@@ -68,10 +58,8 @@ std::string key_of(const renderer::EndingPresentation& ending, const ui::gui_lay
                    std::span<const renderer::ButtonPresentation> buttons,
                    std::span<const renderer::ListPresentation> lists, const renderer::LayoutScrolls* scrolls) {
   Key key{presentation_control_key(layout, buttons)};
-  for (const bool flag : {ending.victory, ending.campaign_complete, ending.mission_summary, ending.asks_for_press})
-    key.add(flag);
+  for (const bool flag : {ending.victory, ending.campaign_complete, ending.mission_summary}) key.add(flag);
   key.add(ending.verdict);
-  key.add(ending.start);
   for (const auto& button : buttons) key.add(static_cast<i64>(button.stage.value_or(0)));
   for (const auto& score : ending.scores) {
     for (const auto& cell : score.cells) key.add(cell.shown ? cell.value : -1);
@@ -117,11 +105,7 @@ bool draw_end_presentation(Runtime& runtime, std::span<const renderer::ButtonPre
   const std::string verdict = verdict_of(*endgame->match);
   ending.verdict = verdict;
   ending.campaign_complete = campaign && ending.victory && !endgame->can_continue;
-  const std::string start = campaign ? words_for_start(runtime, *endgame->match) : std::string{};
-  ending.start = start;
   ending.mission_summary = endgame->step == EndgameStep::glamour;
-  ending.asks_for_press =
-      ending.mission_summary && endgame_now(endgame) > endgame->shown_since + picture_stands(*endgame);
   ending.side = endgame->match->side;
   const std::string name = campaign ? translated_mission(bound_mission_title(runtime)) : std::string{};
   ending.mission_name = name;

@@ -18,7 +18,6 @@
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/engine-settings/drawing/draw-dialog.h"
 #include "ui/engine-settings/drawing/zq-button.h"
-#include "ui/presentation/panels/presentation-menu.h"
 #include "ui/screens/screen-registry.h"
 
 namespace zq::app {
@@ -35,27 +34,9 @@ constexpr i32 button_size = 32;
 
 EngineSettingsMenuState& host(const ScreenContext& context) { return context.runtime->settings_menu_host.make(); }
 
-// The frame is stretched over the whole window, which may be four times as wide as high.
-i32 width_on_wide_screen(Runtime& runtime) {
-  constexpr f64 bearable = 1.5;
-  const auto output = presentation_output_size(runtime);
-  const f64 stretch = output.width / 640.0 / (output.height / 480.0);
-  return stretch > bearable ? trunc_i32(button_size / stretch) : button_size;
-}
-
 // In the corner at the top where something else stands in the lower one.
 SourceRect button_rect(Runtime& runtime) {
-  const bool stretched = presentation_menu_shown(runtime);
-  const bool taken = runtime.state.main_menu_overlay || stretched;
-  return {596, taken ? 12 : 436, stretched ? width_on_wide_screen(runtime) : button_size, button_size};
-}
-
-// With the word that a pack's menu writes beside it.
-SourceRect button_area(Runtime& runtime) {
-  const SourceRect button = button_rect(runtime);
-  if (!presentation_menu_shown(runtime)) return button;
-  const i32 left = ui::frontend_renderer::options_word.x;
-  return {left, button.y, button.x + button.width - left, button.height};
+  return {596, runtime.state.main_menu_overlay ? 12 : 436, button_size, button_size};
 }
 
 bool menu_allows(const RunState& state) {
@@ -99,7 +80,7 @@ i32 button_event(const ScreenContext& context, void*) {
     return 0;
   }
   if (!pointer_input(input)) return 0;
-  const bool inside = button_area(runtime).contains(trunc_i32(std::floor(input.x)), trunc_i32(std::floor(input.y)));
+  const bool inside = button_rect(runtime).contains(trunc_i32(std::floor(input.x)), trunc_i32(std::floor(input.y)));
   if (input.kind == ScreenInputKind::motion) {
     state.hovered = inside;
     return 0;
@@ -126,7 +107,6 @@ void draw_button(const ScreenContext& context, void*) {
   const Placement placement{rect.x, rect.y, 1, {}};
   const ui::engine_settings::TextBrush brush{*context.frame, placement, *engine_settings_fonts(runtime)};
   draw_zq_button(brush, button_size, look, engine_settings_icon(runtime), rect.width);
-  const SourceRect area = button_area(runtime);
 }
 
 void take_action(Runtime& runtime, DialogAction action, i32 key) {

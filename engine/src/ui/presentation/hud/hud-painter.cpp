@@ -12,7 +12,7 @@ namespace {
 
 constexpr Colour slate{15, 24, 31}, edge{72, 85, 91}, bronze{171, 143, 94}, focus{224, 187, 120}, notch{14, 18, 20};
 constexpr Colour label_ink{204, 187, 151}, ink{229, 230, 220}, disabled_ink{101, 110, 112};
-constexpr i32 usual_text = 11, largest_text = 256, most_text = 4096, farthest = 8192;
+constexpr i32 usual_text = 11, largest_text = 256, most_text = 4096, farthest = 4096;
 
 i32 floored(i64 value, i64 by) { return static_cast<i32>(value >= 0 ? value / by : -((by - 1 - value) / by)); }
 
@@ -103,15 +103,11 @@ void HudPainter::draw_caption(const SourceRect& rect, const gui_layout::ButtonFi
   text = present::sentence_case_caption(text);
   if (text.empty() || rect.width <= 4 || rect.height <= 2) return;
   const i32 room = rect.width - 4;
-  i32 size = lines.fitted_size(text, text_size(usual_text), Weight::bold, room, rect.height - 4);
+  const i32 size = lines.fitted_size(text, text_size(usual_text), Weight::bold, room, rect.height - 4);
   const u8 key = shown ? shown->quick_key : button.quickkey;
   if (key >= 32 && key <= 126) {
     const std::string with_key = text + " [" + base::lower(static_cast<char>(key)) + "]";
-    const i32 smaller = lines.fitted_size(with_key, size, Weight::bold, room, rect.height - 4);
-    if (smaller * 4 >= size * 3) {
-      text = with_key;
-      size = smaller;
-    }
+    if (lines.fitted_size(with_key, size, Weight::bold, room, rect.height - 4) == size) text = with_key;
   }
   const auto* drawn = lines.line(text, size, Weight::bold);
   if (!drawn) return;

@@ -83,7 +83,7 @@ bool HudThumbnails::resample(Retained& thumbnail, u32 width, u32 height) {
 }
 
 void HudThumbnails::draw(Surface& surface, const SourceRect& rect, const HudPictureOverride& wanted) {
-  constexpr i32 longest = 8192;
+  constexpr i32 longest = 4096;
   constexpr i64 most_pixels = 8'388'608;
   if (rect.empty() || !wanted.picture) return;
   Retained* thumbnail = retained(wanted);

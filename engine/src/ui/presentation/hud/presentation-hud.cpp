@@ -14,7 +14,7 @@ namespace {
 namespace kinds = gui_layout::kinds;
 
 constexpr std::size_t most_gadgets = 200, most_parts = 4, most_paints = 4096, most_copies = 200;
-constexpr i32 longest = 8192, column_width = 128, column_top = 128;
+constexpr i32 longest = 4096, column_width = 128, column_top = 128;
 constexpr i64 most_pixels = 16'777'216;
 
 // Beside the orders.

@@ -34,29 +34,13 @@ constexpr Expected skirmish[] = {{"Start", kinds::button, {}},          {"PrevMe
                                  {"SelectMap", kinds::button, {}},      {"StartLocation", kinds::button, {}},
                                  {"CommanderDeath", kinds::button, {}}, {"Mapping", kinds::button, {}},
                                  {"LineOfSight", kinds::button, {}},    {"Difficulty", kinds::button, {}}};
-constexpr Expected any_mission[] = {{"PrevMenu", kinds::button, {36, 420, 120, 28}},
-                                    {"Start", kinds::button, {484, 420, 120, 28}},
-                                    {"Campaign", kinds::list_box, {36, 296, 232, 108}},
-                                    {"CampaignKnob", kinds::scroll_bar, {268, 296, 16, 108}},
-                                    {"MissionsKnob", kinds::scroll_bar, {588, 96, 16, 308}},
-                                    {"Missions", kinds::list_box, {304, 96, 284, 308}},
-                                    {"Side0", kinds::button, {36, 80, 120, 118}},
-                                    {"Side1", kinds::button, {164, 80, 120, 118}},
-                                    {"Difficulty", kinds::button, {36, 251, 248, 22}},
-                                    {"Arm", kinds::button, {36, 206, 120, 22}},
-                                    {"Core", kinds::button, {164, 206, 120, 22}}};
-// The same panel while it offers campaigns alone.
-constexpr Expected new_campaign[] = {{"PrevMenu", kinds::button, {36, 420, 120, 28}},
-                                     {"Start", kinds::button, {484, 420, 120, 28}},
-                                     {"Campaign", kinds::list_box, {36, 334, 404, 70}},
-                                     {"CampaignKnob", kinds::scroll_bar, {440, 334, 16, 70}},
-                                     {"MissionsKnob", kinds::scroll_bar, {}},
-                                     {"Missions", kinds::list_box, {}},
-                                     {"Side0", kinds::button, {36, 80, 276, 196}},
-                                     {"Side1", kinds::button, {328, 80, 276, 196}},
-                                     {"Difficulty", kinds::button, {472, 334, 132, 22}},
-                                     {"Arm", kinds::button, {36, 284, 276, 22}},
-                                     {"Core", kinds::button, {328, 284, 276, 22}}};
+constexpr Expected any_mission[] = {
+    {"PrevMenu", kinds::button, {}},         {"Start", kinds::button, {}},
+    {"Campaign", kinds::list_box, {}},       {"CampaignKnob", kinds::scroll_bar, {}},
+    {"MissionsKnob", kinds::scroll_bar, {}}, {"Missions", kinds::list_box, {}},
+    {"Side0", kinds::button, {}},            {"Side1", kinds::button, {}},
+    {"Difficulty", kinds::button, {}},       {"Arm", kinds::button, {}},
+    {"Core", kinds::button, {}}};
 
 constexpr struct Binding {
   SkirmishBinding binding;
@@ -69,7 +53,7 @@ constexpr struct Binding {
 static_assert(base::rows_in_order(bindings, &Binding::binding));
 constexpr std::size_t rows = 10;
 
-std::span<const Expected> expected_on(PresentationPanelKind kind, const gui_layout::Layout& layout) {
+std::span<const Expected> expected_on(PresentationPanelKind kind) {
   switch (kind) {
     case PresentationPanelKind::single_player:
       return single_player;
@@ -78,7 +62,7 @@ std::span<const Expected> expected_on(PresentationPanelKind kind, const gui_layo
     case PresentationPanelKind::skirmish:
       return skirmish;
     default:
-      return offers_missions(layout) ? std::span{any_mission} : new_campaign;
+      return any_mission;
   }
 }
 
@@ -128,13 +112,6 @@ class Checklist {
   std::array<std::array<u8, std::size(bindings)>, rows> rows_{};
 };
 
-// Lists and bars take a little less of their place once their rows and arrows are known.
-bool in_its_place(const gui_layout::CommonFields& gadget, const SourceRect& place) {
-  const bool bar = gadget.id == kinds::scroll_bar;
-  return (bar || (gadget.id == kinds::list_box && gadget.width == place.width)) && gadget.xpos == place.x &&
-         gadget.ypos >= place.y && gadget.ypos + gadget.height <= place.y + place.height;
-}
-
 std::string button_caption(const gui_layout::Gadget& gadget, const gui_layout::ButtonFields& button,
                            const ButtonPresentation* shown, PresentationPanelKind kind) {
   const std::string& name = gadget.common.name;
@@ -171,11 +148,6 @@ const char* presentation_panel_heading(PresentationPanelKind kind) {
   return "";
 }
 
-bool offers_missions(const gui_layout::Layout& layout) {
-  return std::ranges::any_of(
-      layout, [](const auto& gadget) { return gadget.common.active && same_letters(gadget.common.name, "Missions"); });
-}
-
 RowBinding row_binding(std::string_view name) {
   if (name.empty() || name.back() < '0' || name.back() > '9') return {};
   for (const Binding& known : bindings) {
@@ -188,7 +160,7 @@ RowBinding row_binding(std::string_view name) {
 
 bool place_presentation_panel(gui_layout::Layout& layout, PresentationPanelKind kind) {
   if (layout.empty() || !panel_fits(layout.front().common, kind)) return false;
-  const std::span<const Expected> expectations = expected_on(kind, layout);
+  const std::span<const Expected> expectations = expected_on(kind);
   Checklist checklist{kind, expectations};
   for (std::size_t i = 1; i < layout.size(); ++i) {
     const gui_layout::Gadget& gadget = layout[i];
@@ -201,7 +173,6 @@ bool place_presentation_panel(gui_layout::Layout& layout, PresentationPanelKind 
   for (gui_layout::Gadget& gadget : layout) {
     for (const Expected& expected : expectations) {
       if (expected.place.empty() || !same_letters(expected.name, gadget.common.name)) continue;
-      if (in_its_place(gadget.common, expected.place)) continue;
       gadget.common.xpos = static_cast<i16>(expected.place.x);
       gadget.common.ypos = static_cast<i16>(expected.place.y);
       gadget.common.width = static_cast<i16>(expected.place.width);
@@ -237,7 +208,7 @@ std::string presentation_caption(const gui_layout::Gadget& gadget, const ButtonP
   if (const auto* text = std::get_if<gui_layout::TextBoxFields>(&gadget.fields)) return text->text;
   const auto* label = std::get_if<gui_layout::LabelFields>(&gadget.fields);
   if (!label) return {};
-  constexpr std::string_view data[] = {"GAMETYPE", "MISSION", "DIFF", "TIME", "MAPNAME", "HELPTEXT"};
+  constexpr std::string_view data[] = {"GAMETYPE", "MISSION", "DIFF", "TIME", "MAPNAME"};
   const bool shows_data = std::ranges::any_of(data, [&](std::string_view other) { return same_letters(other, name); });
   return shows_data ? label->text : present::sentence_case_caption(label->text);
 }

@@ -19,9 +19,6 @@ const char* presentation_panel_heading(PresentationPanelKind kind);
 // Does the layout have exactly what such a panel has? Then its buttons go to where the panel shows them.
 bool place_presentation_panel(gui_layout::Layout& layout, PresentationPanelKind kind);
 
-// The panel for any mission also offers new campaigns. Then it has no list of missions.
-bool offers_missions(const gui_layout::Layout& layout);
-
 // "Player3" belongs to the first kind of gadget in row 3 of the skirmish's players.
 enum class SkirmishBinding : u8 { player, side, colour, allies, metal, energy, none };
 struct RowBinding {

@@ -105,19 +105,13 @@ i32 caption_size(const PanelPainter& painter, const GadgetView& view, bool card)
   return painter.size(height < 15 ? 7 : std::min(height, 17) - 7);
 }
 
-// The names of sides are long for their buttons, and some hints for their line.
+// The names of sides are long for their buttons.
 i32 fitted_size(const PanelPainter& painter, std::string_view text, i32 size, i32 room, Weight weight) {
   for (; size > 1; --size) {
     const auto line = painter.fonts.draw(text, {.pixel_size = std::min(size, 256), .weight = weight});
     if (line && line->width - line->origin <= room) break;
   }
   return size;
-}
-
-PresentationRole role_of(const PanelPainter& painter, const GadgetView& view) {
-  const PresentationRole role = presentation_button_role(view.name(), painter.kind);
-  return painter.kind == PresentationPanelKind::single_player && view.shown ? role_by_focus(role, view.state.focused)
-                                                                            : role;
 }
 
 void draw_button(const PanelPainter& painter, const GadgetView& view) {
@@ -127,7 +121,7 @@ void draw_button(const PanelPainter& painter, const GadgetView& view) {
   const bool selected = card >= 0 && button.status && !view.state.disabled;
   const Colour ink =
       card >= 0 ? draw_card(painter, view, card, selected)
-                : draw_presentation_control(painter.surface, g, role_of(painter, view), view.state, painter.output);
+                : draw_presentation_control(painter.surface, g, presentation_button_role(view.name(), painter.kind), view.state, painter.output);
   const i32 margin = painter.size(width < 55 ? 3 : 10);
   i32 right = g.x + g.width - margin;
   const u8 key = presentation_key(view.gadget, view.shown);
@@ -163,28 +157,21 @@ i32 list_pitch(const PanelPainter& painter, std::size_t index) {
   return scroll_list_pitch(list, line);
 }
 
-SourceRect list_frame(const PanelPainter& painter, const gui_layout::CommonFields& list) {
-  return painter.place(
-      {list.xpos, list.ypos, list.width, list_with_bar(painter.view.scrolls, list).bottom + 1 - list.ypos});
-}
-
 void draw_rows(const PanelPainter& painter, const gui_layout::CommonFields& c, std::size_t index,
                const ListPresentation& list) {
   Surface& surface = painter.surface;
-  const i32 pitch = list_pitch(painter, index), bottom = c.ypos + c.height;
-  const i32 rows = std::max(0, c.height / pitch);  // as the list's bar counts them
-  const i32 first_top = c.ypos + std::clamp(c.height - rows * pitch, 0, 2);
+  const i32 pitch = std::max(1, list_pitch(painter, index)), bottom = c.ypos + c.height;
+  const i32 rows = std::max(0, (c.height - 2) / pitch);
   const i32 size = painter.size(pitch < 9 ? 6 : pitch < 13 ? pitch - 2 : 11);
-  const SourceRect inside = painter.place({c.xpos + 2, c.ypos + 2, c.width - 4, c.height - 3});
+  const SourceRect inside = painter.place({c.xpos + 2, c.ypos + 2, c.width - 3, c.height - 3});
   for (u64 i = list.first; i < list.rows.size() && i - list.first < static_cast<u64>(rows); ++i) {
-    const i32 top = first_top + static_cast<i32>(i - list.first) * pitch;
-    const SourceRect row = painter.place({c.xpos + 2, top, c.width - 4, std::min(pitch, bottom - top - 1)});
+    const i32 top = c.ypos + 2 + static_cast<i32>(i - list.first) * pitch;
+    const SourceRect row = painter.place({c.xpos + 2, top, c.width - 3, std::min(pitch, bottom - top - 1)});
     const bool selected = list.selected == i;
-    const i32 baseline = row.height > 2 * size ? presentation_centred_baseline(row, size)
-                                               : row.y + std::min(size + painter.size(1), row.height);
+    const i32 baseline = row.y + std::min(size + painter.size(1), row.height);
     if (selected) {
       blend_source_rect(surface, {0, 0, 1, inside}, row, {86, 67, 38}, 236);
-      fill_source_rect(surface, {0, 0, 1, inside}, {row.x, row.y, std::max(painter.unit(), 2), row.height},
+      fill_source_rect(surface, {0, 0, 1, inside}, {row.x, row.y, painter.unit() >= 3 ? painter.unit() : 2, row.height},
                        style::accent);
     }
     draw_presentation_line(surface, painter.fonts,
@@ -195,7 +182,7 @@ void draw_rows(const PanelPainter& painter, const gui_layout::CommonFields& c, s
 
 void draw_list(const PanelPainter& painter, const GadgetView& view, std::size_t index) {
   Surface& surface = painter.surface;
-  const SourceRect frame = list_frame(painter, view.gadget.common);
+  const SourceRect& frame = view.rect;
   blend_source_rect(surface, as_it_is, frame, field, 240);
   draw_outline(surface, as_it_is, frame, style::edge);
   if (const ListPresentation* list = find(painter.view.lists, view.name()))
@@ -213,25 +200,16 @@ void draw_text_box(const PanelPainter& painter, const GadgetView& view) {
 }
 
 void draw_label(const PanelPainter& painter, const GadgetView& view) {
-  const bool among_field_labels =
-      painter.kind == PresentationPanelKind::load_game && base::same_letters(view.name(), "CAMPTEXT");
-  if (among_field_labels) return;
   const i32 height = view.gadget.common.height;
-  const std::string text = presentation_caption(view.gadget, view.shown, painter.kind);
-  i32 size = painter.size(height < 11 ? 7 : std::min(height, 13) - 3);
-  if (base::same_letters(view.name(), "HELPTEXT"))
-    size = fitted_size(painter, text, size, view.rect.width, Weight::regular);
-  write(painter, view.rect, text, size, {226, 232, 234});
+  write(painter, view.rect, presentation_caption(view.gadget, view.shown, painter.kind),
+        painter.size(height < 11 ? 7 : std::min(height, 13) - 3), {226, 232, 234});
 }
 
 void draw_hot_surface(const PanelPainter& painter, const GadgetView& view) {
   const SourceRect& g = view.rect;
   blend_source_rect(painter.surface, as_it_is, g, field, 236);
   const SkirmishBinding binding = row_binding(view.name()).binding;
-  const i32 beside =
-      binding == SkirmishBinding::none ? painter.size(1) : 0;  // a map fills its place from the corner on
-  draw_outline(painter.surface, as_it_is, {g.x - beside, g.y - beside, g.width + beside, g.height + beside},
-               view.outline());
+  draw_outline(painter.surface, as_it_is, g, view.outline());
   const i64 frame = view.shown ? static_cast<i64>(view.shown->frame.value_or(no_frame)) : -1;
   if (binding == SkirmishBinding::colour) {
     const i32 inset = painter.size(3);
@@ -239,10 +217,9 @@ void draw_hot_surface(const PanelPainter& painter, const GadgetView& view) {
                      frame >= 0 ? presentation_player_color(static_cast<u32>(frame)) : Colour{174, 193, 204});
   } else if (binding == SkirmishBinding::allies && frame >= 0) {
     const std::string team = frame >= 10 ? "-" : std::to_string(frame / 2 + 1) + (frame % 2 ? " solo" : " team");
-    const i32 size = painter.size(10);
-    draw_presentation_line(
-        painter.surface, painter.fonts,
-        {team, g.x + painter.size(3), presentation_centred_baseline(g, size), size, style::ink, Weight::bold, g});
+    const auto& c = view.gadget.common;
+    write(painter, painter.place({c.xpos + 3, c.ypos + 1, c.width - 6, c.height - 2}), team, painter.size(7),
+          style::ink_field);
   }
   if (view.state.focused) draw_presentation_focus_ring(painter.surface, g, painter.unit());
 }

@@ -20,13 +20,12 @@ struct Slot {
   const char* caption;
   PresentationRole role;
 };
-// On a phone they are a little smaller than this in points, and its lowest 20 points belong to the system.
 constexpr Slot slots[] = {
-    {"SINGLE", {24, 308, 284, 44}, "Single player", "Campaigns and skirmishes", PresentationRole::primary},
-    {"INTRO", {332, 308, 284, 44}, "Cinematics", "Opening sequence", PresentationRole::secondary},
-    {"MULTI", {24, 362, 284, 44}, "Multiplayer", "Network operations", PresentationRole::secondary},
-    {"EXIT", {332, 362, 284, 44}, "Quit", "Return to desktop", PresentationRole::back},
-    {"Credits", {332, 416, 284, 36}, "Credits", "", PresentationRole::back}};
+    {"SINGLE", {24, 340, 284, 44}, "Single player", "Campaigns and skirmishes", PresentationRole::primary},
+    {"INTRO", {332, 340, 284, 44}, "Cinematics", "Opening sequence", PresentationRole::secondary},
+    {"MULTI", {24, 398, 284, 44}, "Multiplayer", "Network operations", PresentationRole::secondary},
+    {"EXIT", {332, 398, 284, 44}, "Quit", "Return to desktop", PresentationRole::back},
+    {"Credits", {500, 456, 116, 18}, "Credits", "", PresentationRole::minor}};
 constexpr std::size_t credits = 4;
 
 const Slot* slot_for(std::string_view name) {
@@ -47,7 +46,6 @@ struct Control {
   SourceRect rect;
   PresentationControlState state;
   u8 quick_key = 0;
-  PresentationRole role = slot.role;
 };
 
 // Nothing for a control that doesn't show.
@@ -68,7 +66,6 @@ std::optional<Control> control_of(const gui_layout::Gadget& gadget, std::span<co
   if (shown->condition == ButtonCondition::hidden) return std::nullopt;
   control.state = {shown->condition == ButtonCondition::greyed, shown->condition == ButtonCondition::hovered,
                    shown->condition == ButtonCondition::pressed, shown->focused};
-  control.role = role_by_focus(slot->role, shown->focused);
   if (shown->quick_key) control.quick_key = shown->quick_key;
   return control;
 }
@@ -76,23 +73,23 @@ std::optional<Control> control_of(const gui_layout::Gadget& gadget, std::span<co
 void draw_control(Surface& surface, FontStack& fonts, const Control& control, OutputSize output) {
   const auto size = [&](i32 length) { return presentation_pixel_size(length, output); };
   const SourceRect& r = control.rect;
-  const Colour ink = draw_presentation_control(surface, r, control.role, control.state, output);
+  const Colour ink = draw_presentation_control(surface, r, control.slot.role, control.state, output);
+  if (&control.slot == &slots[credits]) {
+    return draw_presentation_line(surface, fonts,
+                                  {control.slot.title, r.x + size(8), presentation_centred_baseline(r, size(8)),
+                                   size(8), ink, Weight::bold, r});
+  }
   i32 right = r.x + r.width - size(10);
   if (control.quick_key >= 32 && control.quick_key <= 126) {
     right = draw_presentation_keycap(surface, fonts, control.quick_key, right, r.y + r.height / 2, size(13),
                                      control.state.disabled, r) -
             size(6);
   }
-  const i32 title = size(13), caption = size(10), gap = size(6), x = r.x + size(14);
+  const i32 title = size(13), caption = size(8), gap = size(7), x = r.x + size(14);
   const i32 first = title * 7 / 10 + r.y + (r.height - gap - title * 7 / 10 - caption * 7 / 10) / 2;
   const SourceRect clip{r.x, r.y, std::max(0, right - r.x), r.height};
-  if (&control.slot == &slots[credits]) {
-    return draw_presentation_line(
-        surface, fonts,
-        {control.slot.title, x, presentation_centred_baseline(r, size(10)), size(10), ink, Weight::bold, clip});
-  }
   const Colour quiet = control.state.disabled                      ? style::ink_disabled
-                       : control.role == PresentationRole::primary ? Colour{232, 216, 184}
+                       : control.slot.role == PresentationRole::primary ? Colour{232, 216, 184}
                                                                    : style::ink_secondary;
   draw_presentation_line(surface, fonts, {control.slot.title, x, first, title, ink, Weight::bold, clip});
   draw_presentation_line(
@@ -151,8 +148,7 @@ std::unique_ptr<PresentationMenu> PresentationMenu::open(const std::filesystem::
 }
 
 void PresentationMenu::draw_background(OutputSize output) {
-  constexpr f64 cut_above = 0;  // where the game's title stands
-  background_ = presentation_plate(plate_, output, cut_above);
+  background_ = presentation_plate(plate_, output);
   const i32 width = static_cast<i32>(output.width), height = static_cast<i32>(output.height);
   for (i32 y = 0; y < height; ++y) {  // darker towards the top and the bottom
     const f64 at = f64{1.0 * y} / height;
@@ -163,17 +159,6 @@ void PresentationMenu::draw_background(OutputSize output) {
   draw_presentation_heading(
       background_, *fonts_,
       {"Operations", pen.x, pen.y, presentation_pixel_size(30, output), style::ink, Weight::bold, {}});
-  const SourceRect word = presentation_rectangle(options_word, output);
-  const i32 letters = presentation_pixel_size(13, output),
-            written = measure_presentation_line(*fonts_, "Options", letters, Weight::bold);
-  draw_presentation_heading(background_, *fonts_,
-                            {"Options", word.x + word.width - written, presentation_centred_baseline(word, letters),
-                             letters, style::ink, Weight::bold, word});
-  const SourceRect line = presentation_rectangle({24, 456, 460, 18}, output);
-  const i32 size = presentation_pixel_size(8, output);
-  draw_presentation_line(
-      background_, *fonts_,
-      {version, line.x, presentation_centred_baseline(line, size), size, style::ink_secondary, Weight::regular, line});
 }
 
 const Surface& PresentationMenu::draw(const ScreenResources& screen, std::span<const ButtonPresentation> buttons,

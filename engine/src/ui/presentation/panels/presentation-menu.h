@@ -17,9 +17,6 @@ bool place_presentation_menu(gui_layout::Layout& layout);
 // Differs whenever the controls would look different.
 std::string presentation_control_key(const gui_layout::Layout& layout, std::span<const ButtonPresentation> buttons);
 
-// Where the word stands that names the button of the settings, right of it.
-inline constexpr SourceRect options_word{528, 12, 60, 32};
-
 class PresentationMenu {
  public:
   // Null with the reason in `message`.
@@ -27,8 +24,6 @@ class PresentationMenu {
   // The same picture as long as nothing changes. Throws for a layout that wasn't placed.
   const Surface& draw(const ScreenResources& screen, std::span<const ButtonPresentation> buttons, OutputSize output);
   PresentationFrame& frame() { return frame_; }
-
-  std::string version;  // of a mod, below the buttons; set before the first drawing
 
  private:
   void draw_background(OutputSize output);

@@ -144,39 +144,31 @@ void draw_field_labels(const PanelPainter& painter, std::span<const FieldLabel> 
 
 std::vector<FieldLabel> load_game_labels(const gui_layout::Layout& layout) {
   constexpr std::pair<const char*, const char*> names[] = {{"GAMETYPE", "Type"},         {"SIDE", "Side"},
-                                                           {"MISSION", "Mission / map"}, {"CAMPAIGN", "Campaign"},
+                                                           {"MISSION", "Mission / map"},
                                                            {"DIFF", "Difficulty"},       {"TIME", "Elapsed"}};
   std::vector<FieldLabel> labels;
   for (const gui_layout::Gadget& gadget : layout) {
     const auto& c = gadget.common;
     for (const auto& [name, text] : names) {
       if (!c.active || !base::same_letters(c.name, name)) continue;
-      labels.push_back({text, {c.xpos - 97, c.ypos, 90, c.height}, 10, Weight::regular});
+      labels.push_back({text, {c.xpos - 97, c.ypos, 90, c.height}, 8, Weight::regular});
     }
   }
   return labels;
 }
 
 void draw_headings(const PanelPainter& painter) {
-  static constexpr FieldLabel any_mission[] = {{"Difficulty", {36, 236, 248, 14}, 10},
-                                               {"Campaign", {36, 281, 248, 16}, 10},
-                                               {"Mission", {304, 78, 284, 16}, 10}};
-  static constexpr FieldLabel skirmish[] = {{"Player", {45, 74, 112, 13}, 9},       {"Side", {163, 74, 45, 13}, 9},
-                                            {"Color", {214, 75, 26, 13}, 7},        {"Ally", {241, 74, 40, 13}, 9},
-                                            {"Metal", {286, 74, 45, 13}, 9},        {"Energy", {337, 74, 45, 13}, 9},
-                                            {"Current map", {44, 358, 400, 17}, 10}};
-  static constexpr FieldLabel new_campaign[] = {{"Campaign", {36, 316, 404, 16}, 10},
-                                                {"Difficulty", {472, 316, 132, 16}, 10}};
+  static constexpr FieldLabel any_mission[] = {{"Campaign", {34, 288, 318, 16}, 8}, {"Mission", {34, 366, 318, 16}, 8}};
+  static constexpr FieldLabel skirmish[] = {{"Player", {45, 65, 112, 13}, 8},       {"Side", {163, 65, 45, 13}, 8},
+                                            {"Color", {214, 65, 26, 13}, 7},        {"Ally", {241, 65, 40, 13}, 8},
+                                            {"Metal", {286, 65, 45, 13}, 8},        {"Energy", {337, 65, 45, 13}, 8},
+                                            {"Current map", {44, 358, 400, 17}, 9}};
   const bool load_game = painter.kind == PresentationPanelKind::load_game;
-  const bool campaigns =
-      painter.kind == PresentationPanelKind::any_mission && !offers_missions(painter.view.screen.layout);
-  const char* const heading = campaigns ? "New campaign" : presentation_panel_heading(painter.kind);
   const SourceRect r = painter.place(load_game ? SourceRect{24, 14, 330, 38} : SourceRect{24, 20, 580, 38});
   const i32 size = painter.size(load_game ? 21 : 26);
   draw_presentation_heading(painter.surface, painter.fonts,
-                            {heading, r.x, r.y + size, size, style::ink, Weight::bold, r});
+                            {presentation_panel_heading(painter.kind), r.x, r.y + size, size, style::ink, Weight::bold, r});
   if (load_game) return draw_field_labels(painter, load_game_labels(painter.view.screen.layout));
-  if (campaigns) return draw_field_labels(painter, new_campaign);
   if (painter.kind == PresentationPanelKind::any_mission) draw_field_labels(painter, any_mission);
   if (painter.kind == PresentationPanelKind::skirmish) draw_field_labels(painter, skirmish);
 }

@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "app/core/options/options.h"
+#include "app/core/clocks/loading-phase.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/modern-fonts.h"
 #include "app/match/hud/hud-paint.h"
@@ -14,7 +15,6 @@
 #include "app/match/setup/seats/side-table.h"
 #include "app/match/view/radar.h"
 #include "app/screens/frontend/frontend-services.h"
-#include "app/screens/frontend/pictures/game-panels.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/text/game-text.h"
 #include "app/screens/text/interface-texts.h"
@@ -37,7 +37,7 @@ using renderer::HudPaint;
 constexpr std::size_t most_paints = 512, most_text_bytes = 65'536, most_text = 4096, most_pictures = 200;
 
 bool canvas_fits(const ui::display_layout::MatchLayout& layout) {
-  constexpr i32 longest = 8192;
+  constexpr i32 longest = 4096;
   return !layout.placed && layout.canvas_width >= 640 && layout.canvas_width <= longest &&
          layout.canvas_height >= 480 && layout.canvas_height <= longest;
 }
@@ -107,9 +107,6 @@ std::vector<renderer::HudPictureOverride> unit_pictures(Runtime& runtime, HudPre
   state.thumbnails.next_frame();
   for (const auto& gadget : hud_page(runtime).resources.layout) {
     if (!gadget.common.active || !renderer::shows_unit_picture(gadget)) continue;
-    if (mod_brings(runtime.options, runtime.assets,
-                   data_path(data::defs::DataDirectory::unitpics, gadget.common.name + ".PCX")))
-      continue;
     const UnitThumbnail* thumbnail = state.thumbnails.find(runtime.options.visuals_dir, gadget.common.name);
     if (thumbnail) pictures.push_back({gadget.common.name, &thumbnail->view, thumbnail->serial});
   }
@@ -162,7 +159,7 @@ void begin_match_hud_presentation(Runtime& runtime) {
     state->pictures.clear();
     state->text_bytes = 0;
     state->regions = {};
-    state->collecting = state->captures_text = false;
+    state->collecting = state->captures_text = state->unavailable = false;
   }
   if (match_hud_painter(runtime) && page_fits(hud_page(runtime))) {
     runtime.hud_presentation.make().collecting = true;
@@ -177,10 +174,8 @@ renderer::PresentationHud* match_hud_painter(Runtime& runtime) {
   if (!screens || !screens->menu || !shows_presentations(runtime) || !canvas_fits(runtime.layout)) return nullptr;
   HudPresentationState& state = runtime.hud_presentation.make();
   if (!state.hud && !state.unavailable) {
-    const std::string prefix = match_side_name_prefix(runtime.match.get(), side_table(runtime));
-    if ((state.unavailable = mod_brings_panel(runtime, prefix + "GEN") || mod_brings_panel(runtime, prefix + "INT")))
-      return nullptr;
     std::string problem;
+    const LoadingPhase phase{"presentation.hud.open"};
     state.hud = renderer::PresentationHud::open(problem);
     state.unavailable = !state.hud;
     if (state.unavailable) std::fprintf(stderr, "match presentation unavailable: %s\n", problem.c_str());

@@ -11,7 +11,6 @@
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
-#include "app/screens/frontend/pictures/game-panels.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/runtime-services.h"
@@ -137,7 +136,7 @@ void draw(const ScreenContext& context, void*) {
   ScreenHost& host = multiplayer_host();
   if (!multiplayer_showing(host)) return;
   const std::string& picture = full_panel(host).picture;
-  const bool games_own = runtime.options.windowless_control || mod_brings_panel(runtime, picture);
+  const bool games_own = runtime.options.windowless_control || !plays_plain_game(runtime.options);
   lay_ground(host.ground, games_own ? std::filesystem::path{} : runtime.options.visuals_dir, picture,
              presentation_output_size(runtime));
   multiplayer_draw(host, *context.frame);

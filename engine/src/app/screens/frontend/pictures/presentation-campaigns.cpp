@@ -7,7 +7,7 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/widgets/focus.h"
-#include "ui/campaign/borrowed-pictures.h"
+#include "ui/campaign/briefing-pictures.h"
 
 namespace zq::app {
 namespace {
@@ -47,7 +47,7 @@ void prepare_presentation_briefing(Runtime& runtime) {
   PresentationScreens& screens = runtime.presentations.make();
   screens.briefing.reset();
   const auto& mission = campaign_state(runtime).campaign;
-  const auto picture = has_presentation_briefing(runtime) ? ui::campaign::briefing_picture(mission) : std::nullopt;
+  const auto picture = has_presentation_briefing(runtime) ? ui::campaign::presentation_briefing_asset(mission) : std::nullopt;
   if (!picture) return;
   ui::gui_layout::Layout placed = frontend_view(runtime).resources.layout;
   if (!ui::campaign::place_presentation_briefing(placed, *picture)) {
@@ -60,7 +60,7 @@ void prepare_presentation_briefing(Runtime& runtime) {
 }
 
 bool has_presentation_briefing(Runtime& runtime) {
-  return shows_presentations(runtime) && ui::campaign::briefing_picture(campaign_state(runtime).campaign);
+  return shows_presentations(runtime) && ui::campaign::presentation_briefing_asset(campaign_state(runtime).campaign);
 }
 
 ui::frontend_renderer::PresentationFrame* presentation_campaign_frame(Runtime& runtime) {

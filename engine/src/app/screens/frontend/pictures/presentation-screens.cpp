@@ -11,14 +11,11 @@
 #include "app/drawing/output/pixels/software-cursor.h"
 #include "app/screens/campaign/end-presentation.h"
 #include "app/screens/campaign/endgame.h"
-#include "app/screens/frontend/main-menu-screen.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
-#include "app/screens/frontend/pictures/game-panels.h"
 #include "app/screens/frontend/pictures/presentation-campaigns.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "ui/multiplayer/screen-host.h"
-#include "ui/screens/screen-registry.h"
 
 namespace zq::app {
 namespace {
@@ -33,7 +30,6 @@ std::optional<PresentationPanelKind> panel_kind(Runtime& runtime) {
     case Screen::skirmish:
       return PresentationPanelKind::skirmish;
     case Screen::any_mission:
-    case Screen::new_campaign:
       return PresentationPanelKind::any_mission;
     case Screen::load_game:
       return PresentationPanelKind::load_game;
@@ -49,13 +45,6 @@ void drop_outgrown_panel(Runtime& runtime) {
   const auto& layout = frontend_view(runtime).resources.layout;
   ui::gui_layout::Layout placed = layout;
   if (!renderer::place_presentation_panel(placed, panel->kind()) || placed != layout) panel.reset();
-}
-
-// Packs show the game's own panels. Those that a mod brings they don't know.
-bool mod_brings_screen(Runtime& runtime) {
-  const ScreenDesc* screen = screen_find(runtime.screens, runtime.state.screen);
-  const char* layout = screen ? screen->layout : nullptr;
-  return mod_brings_panel(runtime, layout ? std::filesystem::path{layout}.stem().string() : "MAINMENU");
 }
 
 // The choice of a map lies over the skirmish's panel, which stays what it is.
@@ -78,9 +67,13 @@ bool presentation_panel_shown(Runtime& runtime) {
   return screens && screens->panel && panel_kind(runtime) == screens->panel->kind() && !frame_owned_by_package(runtime);
 }
 
+bool plays_plain_game(const Options& options) {
+  return !options.mod_profile && options.mod_file.empty() && options.mod_dir.empty() && options.archives.size() <= 1;
+}
+
 bool shows_presentations(Runtime& runtime) {
   const Options& options = runtime.options;
-  return !options.windowless_control && !options.visuals_dir.empty() && !mod_brings_screen(runtime) &&
+  return !options.windowless_control && !options.visuals_dir.empty() && plays_plain_game(options) &&
          !frame_owned_by_package(runtime);
 }
 
@@ -99,7 +92,6 @@ void start_presentation_pack(Runtime& runtime) {
     screens.menu = renderer::PresentationMenu::open(options.visuals_dir, problem);
   }
   if (!screens.menu) tell_presentation_skipped("pack", problem);
-  if (const char* version = mod_version_text(options); version && screens.menu) screens.menu->version = version;
   problem.clear();
   {
     const LoadingPhase phase{"presentation.loading.open"};
@@ -121,8 +113,7 @@ void prepare_presentation_panel(Runtime& runtime) {
   if (!screens || parent_shown(runtime)) return;
   screens->panel.reset();
   const auto kind = panel_kind(runtime);
-  const bool has_another = runtime.state.screen == Screen::new_campaign && screens->campaign;
-  if (!kind || has_another || !shows_presentations(runtime)) return;
+  if (!kind || !shows_presentations(runtime)) return;
   auto& layout = frontend_view(runtime).resources.layout;
   ui::gui_layout::Layout placed = layout;
   if (!renderer::place_presentation_panel(placed, *kind)) return;
@@ -147,7 +138,7 @@ renderer::PresentationFrame* shown_presentation(Runtime& runtime) {
 bool native_frontend_shown(Runtime& runtime) { return shown_presentation(runtime) != nullptr; }
 
 void present_native_frontends_cursor(Runtime& runtime) {
-  if (!end_screen_hides_cursor(runtime.endgame.get(), runtime.state)) present_stretched_frames_cursor(runtime);
+  if (!end_screen_hides_cursor(runtime.endgame.get(), runtime.state)) present_software_cursor(runtime);
 }
 
 renderer::OutputSize presentation_output_size(Runtime& runtime) {

@@ -13,6 +13,7 @@
 namespace zq::app {
 
 class Runtime;
+struct Options;
 
 struct PresentationScreens {
   std::unique_ptr<ui::frontend_renderer::PresentationMenu> menu;
@@ -29,6 +30,8 @@ void start_presentation_pack(Runtime&);
 void prepare_presentation_menu(Runtime&);   // after a screen was loaded
 void prepare_presentation_panel(Runtime&);  // before its lists are bound to the gadgets that it moves
 
+// Packs show the game itself. What a mod adds to its panels they don't know.
+bool plays_plain_game(const Options&);
 bool shows_presentations(Runtime&);  // of panels and campaigns, as far as the pack has them
 void tell_presentation_skipped(const char* what, const std::string& why);
 
