@@ -140,6 +140,12 @@ struct Menus : testing::Test, QuietProgram {
     event.key.repeat = repeat;
     dispatch_event(*runtime, event, running);
   }
+  void turn_wheel(f32 y) {
+    SDL_Event event{};
+    event.type = SDL_EVENT_MOUSE_WHEEL;
+    event.wheel.y = y;
+    dispatch_event(*runtime, event, running);
+  }
   // That of the first mission, which ends at once.
   EndgameState& end_of_mission(i32 outcome) {
     for (const char* button : {"SINGLE", "AnyMsn", "Start"}) click(button);
@@ -243,33 +249,10 @@ TEST_F(Menus, APackOfPicturesSharpensTheColumnOfAMatch) {
   runtime->extension.state = [](void*, const Runtime&) { return unsigned{network_match}; };
   EXPECT_NE(question(), paused) << "its title must not say that a match between machines is paused";
   runtime->extension.state = nullptr;
-  const auto asked = [&](const char* text) {
-    ui::frontend_dialogs::set_dialog_text(*ui::frontend_dialogs::dialog_top(), "TITLE", text);
-    player_types(*ui::frontend_dialogs::dialog_top());  // brings it back to life
-    return question();
-  };
-  EXPECT_NE(asked("Reject Ada LB?"), asked("Reject ada lb?")) << "names keep their letters";
   resume_match_pause(*runtime);
   lay_out_match(*runtime, 8500, 960);
   render_match_surface(*runtime);
   EXPECT_TRUE(match_hud_regions(*runtime).empty()) << "too large a window";
-}
-
-TEST_F(Menus, APackLeavesTheColumnToTheSideThatAModHasDrawnItFor) {
-  options.content_roots = {folder / "over", test::program_folder() / "Content"};
-  const auto panel = assets.read("guis/corgen.gui").bytes;
-  replace_file("guis/corgen.gui", {panel.begin(), panel.end()});
-  start_with_pictures("main-menu=plate.png;");
-  for (const i32 side : {0, 1, 0}) {
-    open_skirmish();
-    session().skirmish.slots[0].side = side;
-    click("Start");
-    ASSERT_EQ(screen(), Screen::match);
-    lay_out_match(*runtime, 1280, 960);
-    EXPECT_EQ(match_hud_painter(*runtime) == nullptr, side == 1);
-    leave_match(*runtime);
-    load(*runtime, Screen::main_menu);
-  }
 }
 
 TEST_F(Menus, AButtonIsPressedOnlyWhereItIsReleased) {
@@ -325,35 +308,6 @@ TEST_F(Menus, ASkirmishIsSetUp) {
   }
 }
 
-TEST_F(Menus, ASkirmishIsSetUpOnceThoughItsScreenIsLeft) {
-  open_skirmish();
-  for (const char* button : {"Player2", "Side0", "Metal0", "Mapping", "Difficulty", "SelectMap"}) click(button);
-  for (const SDL_Keycode code : {SDLK_DOWN, SDLK_RETURN}) key(code);
-  const std::string map = text("MapName");
-  const auto set_up = [&] {
-    const FrontendSession& s = session();
-    EXPECT_EQ(s.skirmish.slots[2].controller, 2);
-    EXPECT_EQ(s.skirmish.slots[0].side, 1);
-    EXPECT_EQ(text("Player2") + " " + text("Metal0") + " " + text("MapName"), "Computer 1500 " + map);
-    EXPECT_EQ(s.preferences.skirmish_rules.mapping, 0);
-    EXPECT_EQ(s.preferences.skirmish_difficulty, 2);
-    EXPECT_EQ(s.preferences.difficulty, 1) << "that of missions";
-  };
-  set_up();
-  click("PrevMenu");
-  click("Skirmish");
-  set_up();
-  click("Player3");
-  key(SDLK_ESCAPE);
-  EXPECT_EQ(screen(), Screen::main_menu);
-  open_skirmish();
-  set_up();
-  EXPECT_EQ(text("Player3"), "Computer");
-  start();
-  open_skirmish();
-  set_up();
-}
-
 TEST_F(Menus, AMapIsChosen) {
   open_skirmish();
   const std::string first = text("MapName");
@@ -362,7 +316,7 @@ TEST_F(Menus, AMapIsChosen) {
   ASSERT_GT(session().modal_maps.size(), 3u);
   EXPECT_TRUE(std::is_sorted(session().modal_maps.begin(), session().modal_maps.end()));
 
-  for (const SDL_Keycode code : {SDLK_DOWN, SDLK_DOWN}) key(code);
+  for (int i = 0; i < 2; ++i) turn_wheel(-1);
   EXPECT_EQ(session().modal_row, 2);
   EXPECT_EQ(selected_map(*runtime).name, session().modal_maps[2]);
   const std::string third = session().modal_maps[2];
@@ -370,9 +324,10 @@ TEST_F(Menus, AMapIsChosen) {
   EXPECT_EQ(text("MapName"), first) << "it was only looked at";
 
   click("SelectMap");
-  for (const SDL_Keycode code : {SDLK_UP, SDLK_DOWN, SDLK_DOWN, SDLK_RETURN}) key(code);
+  for (const f32 turn : {1.f, -1.f, -1.f}) turn_wheel(turn);
+  click("LOAD");
   EXPECT_EQ(screen(), Screen::skirmish);
-  EXPECT_EQ(text("MapName"), third + "  Players: " + scenario_text(*runtime, "numplayers"));
+  EXPECT_EQ(text("MapName"), third);
   EXPECT_EQ(session().skirmish.map_name, third);
 }
 
@@ -395,15 +350,17 @@ TEST_F(Menus, OddAndDamagedMapsAreNoObstacleInTheList) {
   replace_file("maps/Escarpment.tnt", "no terrain");
   click("SelectMap");
   ASSERT_EQ(screen(), Screen::map_selection);
-  EXPECT_EQ(ui::frontend_dialogs::dialog_top(), nullptr);
-  for (const auto& [code, row] : {std::pair{SDLK_DOWN, 2}, {SDLK_UP, 0}}) {
-    key(code);
-    EXPECT_EQ(session().modal_row, row) << "past the damaged one";
-    EXPECT_NE(ui::frontend_dialogs::dialog_top(), nullptr) << "which is named";
+  const auto close_message = [&] {
+    ASSERT_NE(ui::frontend_dialogs::dialog_top(), nullptr);
     key(SDLK_RETURN);
-  }
-  key(SDLK_RETURN);
-  EXPECT_EQ(text("MapName"), "Embar Plateau  Players: 2, 4");
+  };
+  close_message();  // of the first one
+  turn_wheel(-1);
+  EXPECT_EQ(session().modal_row, 2) << "past the damaged one";
+  close_message();
+  click("LOAD");
+  EXPECT_EQ(text("MapName"), session().skirmish.map_name);
+  EXPECT_NE(text("MapName"), "Embar Plateau");
 }
 
 TEST_F(Menus, ARefusedStartSaysWhy) {
@@ -449,13 +406,14 @@ TEST_F(Menus, TypedNumbersChangeTheRows) {
   EXPECT_FALSE(last.enabled()) << "nobody plays who isn't shown";
 }
 
-TEST_F(Menus, AHeldKeyClosesOneMessage) {
-  for (const char* text : {"one", "two", "three"}) show_frontend_message(*runtime, text, 200);
-  for (const SDL_Keycode code : {SDLK_RETURN, SDLK_ESCAPE}) {
-    const std::size_t open = ui::frontend_dialogs::dialog_count();
-    for (const bool repeat : {false, true, true}) key(code, repeat);
-    EXPECT_EQ(ui::frontend_dialogs::dialog_count(), open - 1);
-  }
+TEST_F(Menus, AHeldKeyAnswersNoQuestion) {
+  std::string answers;
+  const auto ask = [&] {
+    ui::frontend_dialogs::open_question(screen_context(*runtime), "Well?", [&](bool yes) { answers += yes ? "y" : "n"; });
+  };
+  ask(), ask();
+  for (const bool repeat : {false, true, true}) key(SDLK_RETURN, repeat);
+  EXPECT_EQ(answers, "y");
 }
 
 TEST_F(Menus, TheOpenMenuFollowsTheLanguage) {
@@ -542,8 +500,7 @@ TEST_F(Menus, ACampaignIsChosen) {
   }
   const auto first = campaign.mission_titles;
   key(SDLK_DOWN);
-  EXPECT_EQ(campaign.selected_campaign, 1u) << "the button has the focus";
-  EXPECT_NE(frontend_view(*runtime).focused_list, "Difficulty") << "and hands it on to the next";
+  EXPECT_EQ(campaign.selected_campaign, 1u);
   const auto& list = widget(*runtime, "Campaign")->common;
   click_at(static_cast<f32>(list.xpos + 8), static_cast<f32>(list.ypos + 6));
   key(SDLK_DOWN);
@@ -590,29 +547,19 @@ TEST_F(Menus, AnyMissionIsUnlockedByItsWord) {
   EXPECT_EQ(campaign.selected_mission, 0u);
 }
 
-TEST_F(Menus, TheWheelChoosesTheNextRow) {
-  const auto turn = [&](std::initializer_list<f32> turns) {
-    SDL_Event wheel{};
-    wheel.type = SDL_EVENT_MOUSE_WHEEL;
-    for (const f32 y : turns) wheel.wheel.y = y, dispatch_event(*runtime, wheel, running);
-  };
+TEST_F(Menus, EachTurnOfTheWheelIsOneRow) {
   const CampaignState& campaign = campaign_state(*runtime);
   click("SINGLE");
-  click("NewCamp");
-  const std::size_t first = campaign.selected_campaign;
-  turn({first ? 1.f : -1.f});
-  EXPECT_EQ(campaign.selected_campaign, first ? first - 1 : 1u);
-  key(SDLK_ESCAPE);
   click("AnyMsn");
-  turn({-1});
-  EXPECT_EQ(campaign.selected_mission, 1u);
-  turn({-0.25f, -0.25f, -0.25f, -0.25f});
-  EXPECT_EQ(campaign.selected_mission, 2u) << "a touchpad";
+  for (const auto& [turn, mission] : {std::pair{-1.f, 1u}, {-0.25f, 2u}, {3.f, 1u}}) {
+    turn_wheel(turn);
+    EXPECT_EQ(campaign.selected_mission, mission);
+  }
   key(SDLK_ESCAPE);
   click("Skirmish");
   click("SelectMap");
   const i32 map = session().modal_row;
-  turn({map ? 1.f : -1.f});
+  turn_wheel(map ? 1.f : -1.f);
   EXPECT_EQ(session().modal_row, map ? map - 1 : 1);
   EXPECT_EQ(selected_map(*runtime).name, session().modal_maps[static_cast<std::size_t>(session().modal_row)]);
 }
@@ -645,8 +592,7 @@ TEST_F(Menus, ABriefingLeadsToItsMission) {
   ASSERT_EQ(screen(), Screen::briefing);
   EXPECT_EQ(frontend_view(*runtime).images_of.count("PLANET"), 1u);
   key(SDLK_ESCAPE);
-  key(SDLK_ESCAPE, true);
-  EXPECT_EQ(screen(), Screen::any_mission) << "a key that is held leaves one screen";
+  EXPECT_EQ(screen(), Screen::any_mission);
   EXPECT_EQ(campaign_state(*runtime).selected_mission, 1u) << "the chosen mission stays chosen";
   key(SDLK_UP);
 
@@ -727,19 +673,13 @@ TEST_F(Menus, TheMenuOfAMatchHoldsItAndLeavesIt) {
   EXPECT_EQ(screen(), Screen::main_menu);
 }
 
-TEST_F(Menus, KeepThePicturesInAModThatBringsNoPanels) {
-  options.mod_profile = std::make_shared<data::mod_profile::ModProfile>();
-  options.content_roots = {folder / "over", test::program_folder() / "Content"};
-  const auto single_player_width = [&] {
+TEST_F(Menus, APackShowsThePlainGameAlone) {
+  for (const bool mod : {false, true}) {
+    if (mod) options.mod_profile = std::make_shared<data::mod_profile::ModProfile>();
     start_with_pictures("main-menu=plate.png; single-player=plate.png;");
     click("SINGLE");
-    return shown_width();
-  };
-  const auto panel = assets.read("guis/single.gui").bytes;
-  replace_file("guis/armcom1.gui", "a build page");
-  EXPECT_EQ(single_player_width(), presentation_output_size(*runtime).width);
-  replace_file("guis/single.gui", {panel.begin(), panel.end()});
-  EXPECT_EQ(single_player_width(), 0u);
+    EXPECT_EQ(shown_width() == 0, mod);
+  }
 }
 
 TEST_F(Menus, MissionsAreToldInHighResolutionWithAPackOfPictures) {
@@ -823,10 +763,6 @@ TEST_F(Menus, SavedGamesAreChosenInHighResolutionWithAPackOfPictures) {
   key(SDLK_ESCAPE);
   EXPECT_EQ(screen(), Screen::single_player);
   click("LoadGame");
-  key(SDLK_DOWN);
-  EXPECT_EQ(runtime->save_load.make().chosen, 1u);
-  key(SDLK_UP);
-  EXPECT_EQ(runtime->save_load.make().chosen, 0u);
   key('o');
   EXPECT_EQ(screen(), Screen::match) << runtime->state.status_text;
 }

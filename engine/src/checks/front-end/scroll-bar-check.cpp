@@ -211,7 +211,7 @@ void ScrollBarCheck::campaigns() {
   require(bound_list(runtime, "Campaign") && bound_list(runtime, "Missions"),
           "NEWGAME.GUI has no Campaign or Missions list");
   const CampaignState& state = campaign_state(runtime);
-  const std::size_t first = *frontend_list_first(runtime, "Campaign");
+  const std::size_t first = *frontend_list_first(runtime, "Campaign"), above = first ? first - 1 : 0;
   require(first + 1 < state.campaign_names.size(),
           "Any Mission's Campaign list is not bound over two campaigns or more");
   const MapPoint first_row = list_row_point(runtime, "Campaign", static_cast<i32>(first));
@@ -223,13 +223,14 @@ void ScrollBarCheck::campaigns() {
   click_check_point(runtime, first_row);
   require(state.selected_campaign == first && state.selected_mission == 1,
           "a click on the selected campaign did not keep the chosen mission");
-  key_down({SDLK_DOWN});
-  require(campaign_loaded(first + 1) && state.selected_mission == 0 && frontend_list_first(runtime, "Missions") == 0u,
-          "Down on the Campaign list did not refill the Missions list from its first row");
   key_down({SDLK_UP});
-  require(campaign_loaded(first), "Up on the Campaign list did not load the campaign above");
-  tell(joined("Any Mission's Campaign list takes the focus and steps from '", state.campaign_names[first], "' to '",
-              state.campaign_names[first + 1], "'"));
+  require(
+      state.selected_campaign == above && state.selected_mission == 0 && frontend_list_first(runtime, "Missions") == 0u,
+      "Up on the Campaign list did not refill the Missions list from its first row");
+  key_down({SDLK_DOWN});
+  require(campaign_loaded(above + 1), "Down on the Campaign list did not load the campaign below");
+  tell(joined("Any Mission's Campaign list takes the focus and steps from '", state.campaign_names[above], "' to '",
+              state.campaign_names[above + 1], "'"));
 }
 
 }  // namespace

@@ -204,16 +204,8 @@ ScrollAnswer press_layout_scrolls(LayoutScrolls& scrolls, Layout& layout, i32 x,
     scroll_let_go(scrolls.hold);
     return {};
   }
-  const auto list = std::ranges::find(scrolls.lists, hit->bar.group, [](const auto& item) { return item.list.group; });
-  const i32 top = list == scrolls.lists.end() ? 0 : list->list.top;
-  bool moved = scroll_press(hit->bar, scrolls.hold, static_cast<i32>(hit->gadget), x, y, tick);
-  const i32 changed = report(scrolls, layout, hit->gadget, moved);
-  // The knob has several places for each row of a short list, but an arrow shows another row each time.
-  while (moved && list != scrolls.lists.end() && list->list.top == top) {
-    moved = scroll_step(hit->bar, scrolls.hold.part == gui_input::ScrollPart::forward);
-    report(scrolls, layout, hit->gadget, moved);
-  }
-  return {true, changed};
+  const bool moved = scroll_press(hit->bar, scrolls.hold, static_cast<i32>(hit->gadget), x, y, tick);
+  return {true, report(scrolls, layout, hit->gadget, moved)};
 }
 
 ScrollAnswer release_layout_scrolls(LayoutScrolls& scrolls, Layout& layout, i32 x, i32 y) {

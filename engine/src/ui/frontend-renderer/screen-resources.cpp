@@ -54,11 +54,11 @@ Archive load_sprites(const AssetStore& assets, std::string_view name, const std:
 }
 
 ScreenResources load_with_layout(const AssetStore& assets, const ScreenAssetNames& names, std::span<const u8> layout) {
+  ScreenResources screen = load_screen_art(assets, names, [](std::string_view, const char*) { throw; });
   auto parsed = gui_layout::parse(layout, gui_layout::game_translation_lookup());
   if (!parsed) {
     throw std::runtime_error(decoded::describe(parsed.error, "cannot parse GUI layout '" + names.layout + "'"));
   }
-  ScreenResources screen = load_screen_art(assets, names, [](std::string_view, const char*) { throw; });
   screen.layout = std::move(*parsed.value);
   bind_screen_buttons(screen, 0);
   return screen;
@@ -103,7 +103,7 @@ std::string shared_button_name(const Gadget& gadget) {
   const auto* button = std::get_if<gui_layout::ButtonFields>(&gadget.fields);
   if (!button || !button->stages) return "BUTTONS0";
   const bool one_sprite =
-      button->raw_text == "Off|On" || button->stages == 1 || (gadget.common.attribs & attrib::two_stages) != 0;
+      button->text == "Off|On" || button->stages == 1 || (gadget.common.attribs & attrib::two_stages) != 0;
   return "stagebuttn" + (one_sprite ? std::string{"1"} : std::to_string(button->stages));
 }
 

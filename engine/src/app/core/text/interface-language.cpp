@@ -104,13 +104,6 @@ void apply_language(Runtime& runtime) {
   languages::set_interface_language(&state.catalogue, *state.shown);
 }
 
-// Any word of the old command line names a language, also a file that lost its option.
-void tell_unknown_language(const Runtime& runtime, const LanguageState& state) {
-  const char* word = command_line::launch_language(runtime.options.switches);
-  if (!word || languages::find_by_game_name(word) || !state.tables.front().texts.empty()) return;
-  std::fprintf(stderr, "zaqmire: this game has no texts in the language \"%s\"; they stay in English\n", word);
-}
-
 void collect_unit_words(const Runtime& runtime, LanguageState& state) {
   for (const languages::Language& language : languages::known_languages())
     if (!language.data_word.empty()) state.unit_words.emplace_back(language.data_word);
@@ -152,7 +145,6 @@ void start_language(Runtime& runtime) {
   static constexpr std::string_view messages[] = {"messages.tdf", "orders.tdf"};
   read_interface_catalogue(state.messages, messages);
   apply_language(runtime);
-  tell_unknown_language(runtime, state);
 }
 
 void set_language_choice(Runtime& runtime, std::string_view choice) {

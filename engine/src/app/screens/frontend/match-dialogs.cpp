@@ -25,7 +25,6 @@ using dialogs::DialogsDrawn;
 using ui::display_layout::Rect;
 
 constexpr std::size_t channels = 4;
-constexpr u8 shade_of_battlefield = 96;
 
 // Every pixel as large as those of the panels around the battlefield.
 void enlarge(const std::vector<u8>& layer, i32 layer_width, i32 width, i32 height, f64 scale, std::vector<u8>& out) {
@@ -80,9 +79,6 @@ void draw_layer(Runtime& runtime, const Canvas& canvas, DialogsDrawn which, f64 
   const i32 width = trunc_i32((canvas.width - 1) / scale) + 1, height = trunc_i32((canvas.height - 1) / scale) + 1;
   InterfaceTexts& texts = record_interface_texts(runtime);
   std::vector<u8> layer = dialogs::dialog_draw_layer(static_cast<u32>(width), static_cast<u32>(height), which);
-  if (which != DialogsDrawn::others && !match_menu_shown(runtime)) {
-    dialogs::dialog_shade_layer_below(layer, width, height, {0, 0, width - 1, height - 1}, shade_of_battlefield);
-  }
   texts.recording = false;
   if (texts.paints.empty()) {
     enlarge(layer, width, canvas.width, canvas.height, scale, canvas.pixels);
@@ -163,6 +159,18 @@ void draw_open_dialogs(Runtime& runtime, const Canvas& canvas) {
   }
 }
 
+// Messages, notices and the help have the canvas's own pixels. Panels are as large as the rest of the interface.
+bool only_messages_open() {
+  using enum dialogs::DialogKind;
+  bool any = false;
+  for (const Dialog& dialog : dialogs::open_dialogs()) {
+    if (dialog.in_column) continue;
+    if (dialog.kind != message_box && dialog.kind != notice && dialog.kind != help) return false;
+    any = true;
+  }
+  return any;
+}
+
 }  // namespace
 
 // A phone shows the top one alone, as large as it gets.
@@ -174,6 +182,7 @@ f64 match_dialog_scale(const Runtime& runtime, const Dialog& dialog) {
 
 f64 match_dialog_scale(const Runtime& runtime) {
   const auto& layout = runtime.layout;
+  if (!layout.placed && only_messages_open()) return 1;
   const auto room = room_of_match_dialogs(layout);
   f64 scale = layout.placed ? 1.5 * layout.density : std::max(panel_scale(layout), 1.0);
   const auto fit = [&](i32 width, i32 height) {

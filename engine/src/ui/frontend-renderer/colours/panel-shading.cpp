@@ -14,26 +14,10 @@ struct Shading {
   PaletteIndex& index;
   std::span<const u8> row;
   const u8* key;
-  u32 left = 0;  // of 256, what the table leaves of the palette's light
-
-  Shading(PaletteIndex& colours, std::span<const u8> shades, const u8* kept) : index(colours), row(shades), key(kept) {
-    u32 before = 1, after = 0;
-    for (std::size_t i = 0; i < row.size(); ++i) {
-      before += light(index.colour(static_cast<u8>(i)));
-      after += light(index.colour(row[i]));
-    }
-    left = std::min(after * 256 / before, 256u);
-  }
-
-  static u32 light(const u8* colour) { return u32{colour[0]} + colour[1] + colour[2]; }
 
   Rgb operator()(const u8* pixel) const {
-    if (key && std::equal(pixel, pixel + 3, key)) return rgb_of(pixel);
-    const u8 nearest = index(pixel);
-    if (std::equal(pixel, pixel + 3, index.colour(nearest))) return rgb_of(index.colour(row[nearest]));
-    // Pictures in more colours than the palette has would fall apart into a few dark ones.
-    const auto darker = [this](u8 channel) { return static_cast<u8>(channel * left / 256); };
-    return {darker(pixel[0]), darker(pixel[1]), darker(pixel[2])};
+    const bool kept = key && std::equal(pixel, pixel + 3, key);
+    return rgb_of(kept ? pixel : index.colour(row[index(pixel)]));
   }
 };
 

@@ -15,6 +15,7 @@
 #include "app/sound/sounds.h"
 #include "assets/store/asset-store.h"
 #include "data/mods/mod-profile.h"
+#include "ui/gadgets/gadget-kinds.h"
 
 namespace zq::app {
 namespace {
