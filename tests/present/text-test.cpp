@@ -4,7 +4,6 @@
 #include <algorithm>
 
 #include "present/text/modern-text.h"
-#include "present/text/reading-order.h"
 #include "test-display.h"
 
 namespace zq::present {
@@ -23,12 +22,6 @@ TEST(GameText, ChangesBetweenTheCodePageAndUtf8) {
   } back[] = {{"\u20AC", "\x80"}, {"\u0080", "?"}, {"\u65E5x", "?x"}, {"\xA9", "?"}, {"\xC1\x81", "??"}};
   for (const auto& c : back) EXPECT_EQ(encode_game_text(c.utf8, false), c.game) << c.utf8;
   EXPECT_EQ(encode_game_text("\u65E5", true), "\u65E5");
-}
-
-TEST(GameText, IsSortedAsItsReadersLookForIt) {
-  std::vector<std::string> names = {"Kralle", "L\344ufer", "K\366cher", "Lichtturm", "\304pfel", "kahn"};
-  std::ranges::sort(names, {}, reading_order_key);
-  EXPECT_EQ(names, (std::vector<std::string>{"\304pfel", "kahn", "K\366cher", "Kralle", "L\344ufer", "Lichtturm"}));
 }
 
 TEST(GameText, FindsTheLastCharacter) {

@@ -214,21 +214,6 @@ TEST_P(Fingers, BringTheirControlsIntoAMatchThatAMouseBegan) {
   EXPECT_FALSE(run.any_selected());
 }
 
-TEST_P(Fingers, AreToldNoKeysUntilSomebodyUsesOthers) {
-  TouchRun run{runtime};
-  const FramePoint nothing{4, 4};
-  for (int round = 0; round < 2; ++round) {
-    run.tap(nothing);
-    EXPECT_FALSE(menus_name_keys(runtime));
-    run.type_key(SDLK_LSHIFT);
-    EXPECT_TRUE(menus_name_keys(runtime));
-    run.tap(nothing);
-    EXPECT_FALSE(menus_name_keys(runtime));
-    run.mouse_click(nothing);
-    EXPECT_TRUE(menus_name_keys(runtime));
-  }
-}
-
 TEST_P(FingersInAMatch, KeepWhatTheyHaveWrittenUntilItIsSentOrClosed) {
   if (!run.phone) return;
   run.begin_with(run.commander);

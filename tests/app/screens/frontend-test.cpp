@@ -409,7 +409,8 @@ TEST_F(Menus, TypedNumbersChangeTheRows) {
 TEST_F(Menus, AHeldKeyAnswersNoQuestion) {
   std::string answers;
   const auto ask = [&] {
-    ui::frontend_dialogs::open_question(screen_context(*runtime), "Well?", [&](bool yes) { answers += yes ? "y" : "n"; });
+    ui::frontend_dialogs::open_question(screen_context(*runtime), "Well?",
+                                        [&](bool yes) { answers += yes ? "y" : "n"; });
   };
   ask(), ask();
   for (const bool repeat : {false, true, true}) key(SDLK_RETURN, repeat);

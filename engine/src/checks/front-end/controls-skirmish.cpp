@@ -8,7 +8,6 @@
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/map-list-host.h"
-#include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/saves/load-match.h"
 #include "app/screens/saves/save-match.h"
@@ -115,9 +114,7 @@ void choose_another_map(ScreenDriver& driver) {
   driver.tell(joined("map '", old, "' -> '", session.skirmish.map_name, "', MapName shows '", shown, "', ", repainted,
                      " pixels repainted"));
   driver.expect(session.skirmish.map_name == wanted, "Load did not choose " + wanted);
-  const std::string players = scenario_text(driver.runtime, "numplayers");
-  driver.expect(shown == (players.empty() ? wanted : wanted + "  Players: " + players),
-                joined("MapName shows '", shown, "' for the map ", wanted));
+  driver.expect(shown == wanted, joined("MapName shows '", shown, "' for the map ", wanted));
   driver.expect(repainted, "MapName was not repainted");
   expect_captions(driver, " shows", " after the map");
   driver.checkpoint("skirmish-map");

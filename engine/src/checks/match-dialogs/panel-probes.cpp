@@ -198,30 +198,13 @@ Area covered_by(const Gadget& gadget) {
   return area.grown(rim);
 }
 
-// While a text box has the focus, the rings show which button Enter presses.
+// While no button has the focus, the rings show which one Enter presses.
 Area ringed_area() {
   const auto& layout = top().resources.layout;
   const auto area = [&](i32 index) {
     if (index < 1) return Area{};
     const Gadget& gadget = layout[static_cast<std::size_t>(index)];
-    if (!std::holds_alternative<ui::gui_layout::ListBoxFields>(gadget.fields)) {
-      return std::holds_alternative<ui::gui_layout::ButtonFields>(gadget.fields) ? area_on_frame(gadget) : Area{};
-    }
-    // A list ends with its last whole row. The ring is around its bar and the arrows, too, beyond their common edge.
-    constexpr i32 edge = 3;
-    const auto& records = top().live->panel.owner->records;
-    const auto& list = records[static_cast<std::size_t>(index)];
-    i32 left = list.x, above = list.y, right = left + list.width, below = above + list.height;
-    for (const auto& part : records) {
-      const bool scrolls =
-          part.kind == ui::gui_layout::kinds::scroll_bar ||
-          (part.kind == ui::gui_layout::kinds::button && (part.attribs & ui::gui_layout::attrib::arrows));
-      if (!scrolls || part.group != list.group) continue;
-      left = std::min<i32>(left, part.x), right = std::max(right, part.x + part.width);
-      above = std::min<i32>(above, part.y), below = std::max(below, part.y + part.height);
-    }
-    const Area own = area_on_frame(gadget);
-    return Area{own.x + left - list.x, own.y + above - list.y, right - left, below - above}.grown(edge);
+    return std::holds_alternative<ui::gui_layout::ButtonFields>(gadget.fields) ? area_on_frame(gadget) : Area{};
   };
   const i32 focus = top().live->panel.owner->focus;
   const Area focused = area(focus);

@@ -59,7 +59,7 @@ struct DialogHost {
   void (*play_sound)(void* user, const char* name) = nullptr;
   const char* (*translate)(void* user, const char* text) = nullptr;             // null for the text itself
   bool (*active_palette)(void* user, std::array<u8, 1024>& palette) = nullptr;  // false: the dialog's own
-  bool (*panel_below)(void* user, Rect32& panel) = nullptr;  // what the lowest dialog shades
+  bool (*panel_below)(void* user, Rect32& panel) = nullptr;                     // what the lowest dialog shades
   void (*report)(void* user, const char* problem) = nullptr;
   i32 (*hud_strip_width)(void* user) = nullptr;                    // of a match's side column, on the frame
   bool (*room)(void* user, Rect32& room) = nullptr;                // where a phone shows them all, in the middle

@@ -65,16 +65,6 @@ void draw_focus_outline(const zq::Surface* surface, const Rect32& gadget) {
   for (const FocusRing& ring : focus_rings(gadget)) present::light_rect_edges(surface, ring.rect, ring.level);
 }
 
-Rect32 list_with_bar(const Rect32& list, std::span<const Rect32> bar_and_arrows) {
-  Rect32 whole = list;
-  for (const Rect32& part : bar_and_arrows) {
-    if (present::empty(part)) continue;
-    whole = {std::min(whole.left, part.left), std::min(whole.top, part.top), std::max(whole.right, part.right),
-             std::max(whole.bottom, part.bottom)};
-  }
-  return whole;
-}
-
 i32 quick_key_offset(std::string_view caption, u8 key) {
   const std::size_t found = key ? caption.find(static_cast<char>(key)) : caption.npos;
   return found == caption.npos ? -1 : static_cast<i32>(found);

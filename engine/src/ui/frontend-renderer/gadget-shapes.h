@@ -2,7 +2,6 @@
 #pragma once
 
 #include <array>
-#include <span>
 #include <string_view>
 
 #include "base/geometry.h"
@@ -29,10 +28,6 @@ struct FocusRing {
 };
 std::array<FocusRing, 6> focus_rings(const Rect32& gadget);  // from the inside out
 void draw_focus_outline(const zq::Surface* surface, const Rect32& gadget);
-
-// A list ends with its last whole row. What is drawn around it is around its bar and the arrows, too, also while there
-// is nothing to scroll.
-Rect32 list_with_bar(const Rect32& list, std::span<const Rect32> bar_and_arrows);
 
 i32 quick_key_offset(std::string_view caption, u8 key);  // -1 when it isn't there
 

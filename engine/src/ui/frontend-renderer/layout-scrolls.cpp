@@ -139,17 +139,6 @@ void refresh_layout_scrolls(LayoutScrolls& scrolls, const Layout& layout) {
   }
 }
 
-Rect32 list_with_bar(const LayoutScrolls* scrolls, const gui_layout::CommonFields& list) {
-  const auto rect_of = [](i32 x, i32 y, i32 width, i32 height) { return Rect32{x, y, x + width - 1, y + height - 1}; };
-  std::vector<Rect32> parts;
-  for (const auto& [gadget, bar] : scrolls ? scrolls->bars : std::vector<LayoutScrolls::Bar>{}) {
-    if (bar.group != list.assoc) continue;
-    for (const gui_input::ScrollArea& part : {bar.track, bar.back, bar.forward})
-      parts.push_back(rect_of(part.x, part.y, part.width, part.height));
-  }
-  return list_with_bar(rect_of(list.xpos, list.ypos, list.width, list.height), parts);
-}
-
 ScrollList* find_layout_list(LayoutScrolls& scrolls, std::size_t gadget) {
   LayoutScrolls::List* found = find_gadget(scrolls.lists, gadget);
   return found ? &found->list : nullptr;

@@ -38,8 +38,6 @@ LayoutScrolls bind_layout_scrolls(gui_layout::Layout& layout, const gui_input::S
                                   std::size_t first);
 void refresh_layout_scrolls(LayoutScrolls& scrolls, const gui_layout::Layout& layout);  // after gadgets were changed
 
-Rect32 list_with_bar(const LayoutScrolls* scrolls, const gui_layout::CommonFields& list);  // see gadget-shapes.h
-
 gui_input::ScrollList* find_layout_list(LayoutScrolls& scrolls, std::size_t gadget);
 void fill_layout_list(LayoutScrolls& scrolls, gui_layout::Layout& layout, std::size_t gadget, std::size_t rows);
 void select_layout_list_row(LayoutScrolls& scrolls, gui_layout::Layout& layout, std::size_t gadget, i32 row);

@@ -98,7 +98,7 @@ i32 nearest_focus(const Layout& layout, i32 start, FocusDirection direction) {
 i32 nearest_focus(std::span<const FocusStop> stops, i32 start, FocusDirection direction) {
   using enum FocusDirection;
   if (start < 0 || static_cast<std::size_t>(start) >= stops.size()) return start;
-  const bool by_columns = direction == up || direction == down, forward = direction == next || direction == right || direction == down;
+  const bool by_columns = direction == up || direction == down, forward = direction == next || direction == down;
   const std::vector<i32> columns = by_columns ? columns_of(stops) : std::vector<i32>{};
   const auto place_of = [&](std::size_t i) {
     if (i == 0) return i64{0};  // the panel itself, wherever it lies

@@ -23,14 +23,13 @@ bool button_result(const gui_layout::Layout& layout, i32 selected, std::string_v
 i32 released_button_stage(const gui_layout::Gadget& gadget, i32 stage);
 
 // Previous and next go line by line, up and down column by column.
-enum class FocusDirection : u8 { previous, next, up, down, left, right };
+enum class FocusDirection : u8 { previous, next, up, down };
 // The next gadget that keys can operate, from `start` on; 0 starts at the panel. Answers `start` when there is none.
 i32 nearest_focus(const gui_layout::Layout& layout, i32 start, FocusDirection direction);
 
 struct FocusStop {
   Rect32 place;
   bool takes_focus = false;
-  bool list = false;
 };
 i32 nearest_focus(std::span<const FocusStop> stops, i32 start, FocusDirection direction);
 

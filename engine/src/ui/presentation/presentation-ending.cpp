@@ -158,8 +158,8 @@ void draw_list(Painter& painter, const Gadget& gadget, i32 pitch, const ListPres
     const u64 row = shown->first + static_cast<u64>(i);
     const i32 top = c.ypos + i * pitch + 2;
     if (shown->selected == row) painter.fill({c.xpos + 2, top, c.width - 4, pitch}, {54, 66, 56});
-    painter.write_words(row_text(shown->rows[row]), {c.xpos + 4, top, c.width - 8, pitch}, type,
-                        {211, 225, 229}, Weight::regular);
+    painter.write_words(row_text(shown->rows[row]), {c.xpos + 4, top, c.width - 8, pitch}, type, {211, 225, 229},
+                        Weight::regular);
   }
 }
 

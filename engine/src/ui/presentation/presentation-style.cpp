@@ -79,8 +79,8 @@ Surface presentation_plate(const PresentationPicture& picture, OutputSize output
   Surface plate{output.width, output.height, std::vector<u8>(std::size_t{output.width} * output.height * 3)};
   const f64 scale = std::max(output.width / f64{1.0 * picture.width}, output.height / f64{1.0 * picture.height});
   const i32 width = trunc_i32(std::ceil(scale * picture.width)), height = trunc_i32(std::ceil(scale * picture.height));
-  const SourceRect over{(static_cast<i32>(output.width) - width) / 2,
-                        (static_cast<i32>(output.height) - height) / 2, width, height};
+  const SourceRect over{(static_cast<i32>(output.width) - width) / 2, (static_cast<i32>(output.height) - height) / 2,
+                        width, height};
   draw_picture(plate, as_it_is, over, picture.view());
   return plate;
 }

@@ -23,8 +23,6 @@ bool pastes(i32 key, u16 modifiers) {
   }
 }
 
-bool marks_all(i32 key, u16 modifiers) { return static_cast<SDL_Keycode>(key) == SDLK_A && commands(modifiers); }
-
 std::string clipboard_line() {
   const std::unique_ptr<char, decltype(&SDL_free)> text{SDL_GetClipboardText(), SDL_free};
   std::string line = text ? text.get() : "";

@@ -9,7 +9,6 @@ namespace zq::ui::services {
 
 // Control or Command with V, or Shift with Insert, in SDL's numbers.
 bool pastes(i32 key, u16 modifiers);
-bool marks_all(i32 key, u16 modifiers);  // Control or Command with A: what comes next replaces the whole text
 // The first line, in UTF-8; empty when the clipboard holds no text.
 std::string clipboard_line();
 

@@ -284,12 +284,6 @@ bool pad_used(const Runtime& runtime) {
 
 bool pad_missed(const TouchState* touch) { return touch && touch->hud.pad.missed; }
 
-bool menus_name_keys(Runtime& runtime) {
-  if (pad_used(runtime)) return false;
-  return (runtime.touch && runtime.touch.get()->keys_in_use) ||
-         !(active_pad(runtime.pad.get()) || fingers_expected(runtime));
-}
-
 bool pad_force_held(const Runtime& runtime) {
   return (runtime.pad && runtime.pad.get()->force_held) || (runtime.touch && runtime.touch.get()->hud.force_held);
 }

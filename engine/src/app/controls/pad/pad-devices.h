@@ -18,7 +18,6 @@ void pad_screen_changed(Runtime&);  // buttons that are down count no more
 
 bool pad_used(const Runtime&);                             // one has been played with
 bool pad_missed(const TouchState*);                        // it is gone, and the player uses nothing else
-bool menus_name_keys(Runtime&);                            // the player has some, as far as one can tell
 bool pad_force_held(const Runtime&);                       // on a pad or on the screen
 bool pad_moved_pointer(const PadState*, const RunState&);  // to where it is now
 bool pad_stick_rests(Runtime&);                            // that brought it there

@@ -112,9 +112,7 @@ ui::hud::PanelControls team_panel_controls(Runtime& runtime) {
   controls.set_disabled = [](void* user, i32 place, bool grey) {
     if (auto* button = std::get_if<layout::ButtonFields>(&gadget_at(user, place).fields)) button->grayedout = grey;
   };
-  controls.rename = [](void* user, i32 place, const char* name) {
-    gadget_at(user, place).common.name = name;
-  };
+  controls.rename = [](void* user, i32 place, const char* name) { gadget_at(user, place).common.name = name; };
   return controls;
 }
 

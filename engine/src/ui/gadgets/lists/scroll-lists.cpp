@@ -69,10 +69,6 @@ bool scroll_list_step(ScrollList& list, ScrollBar* bar, i32 line, bool forward) 
   return true;
 }
 
-bool scroll_list_ends(const ScrollList& list, bool forward) {
-  return forward ? list.selected + 1 >= list.count : list.selected <= 0;
-}
-
 std::optional<i32> scroll_list_row_at(const ScrollList& list, i32 line, i32 y) {
   if (!list.count || y < list.y + 2 || y > list.y + list.height - 4) return std::nullopt;
   const i32 pitch = scroll_list_pitch(list, line), rows = std::max(list.height / pitch, 1);

@@ -30,7 +30,6 @@ void scroll_list_fill(ScrollList& list, i64 count, i32 line);
 // `bar` may be null.
 void scroll_list_select(ScrollList& list, ScrollBar* bar, i32 line, i32 row);
 bool scroll_list_step(ScrollList& list, ScrollBar* bar, i32 line, bool forward);  // has the selection moved?
-bool scroll_list_ends(const ScrollList& list, bool forward);                      // there is no row to step to
 std::optional<i32> scroll_list_row_at(const ScrollList& list, i32 line, i32 y);
 
 // Gives the knob the size of what is visible. Answers how many rows that is.

@@ -34,13 +34,17 @@ constexpr Expected skirmish[] = {{"Start", kinds::button, {}},          {"PrevMe
                                  {"SelectMap", kinds::button, {}},      {"StartLocation", kinds::button, {}},
                                  {"CommanderDeath", kinds::button, {}}, {"Mapping", kinds::button, {}},
                                  {"LineOfSight", kinds::button, {}},    {"Difficulty", kinds::button, {}}};
-constexpr Expected any_mission[] = {
-    {"PrevMenu", kinds::button, {}},         {"Start", kinds::button, {}},
-    {"Campaign", kinds::list_box, {}},       {"CampaignKnob", kinds::scroll_bar, {}},
-    {"MissionsKnob", kinds::scroll_bar, {}}, {"Missions", kinds::list_box, {}},
-    {"Side0", kinds::button, {}},            {"Side1", kinds::button, {}},
-    {"Difficulty", kinds::button, {}},       {"Arm", kinds::button, {}},
-    {"Core", kinds::button, {}}};
+constexpr Expected any_mission[] = {{"PrevMenu", kinds::button, {}},
+                                    {"Start", kinds::button, {}},
+                                    {"Campaign", kinds::list_box, {}},
+                                    {"CampaignKnob", kinds::scroll_bar, {}},
+                                    {"MissionsKnob", kinds::scroll_bar, {}},
+                                    {"Missions", kinds::list_box, {}},
+                                    {"Side0", kinds::button, {}},
+                                    {"Side1", kinds::button, {}},
+                                    {"Difficulty", kinds::button, {}},
+                                    {"Arm", kinds::button, {}},
+                                    {"Core", kinds::button, {}}};
 
 constexpr struct Binding {
   SkirmishBinding binding;

@@ -121,7 +121,8 @@ void draw_button(const PanelPainter& painter, const GadgetView& view) {
   const bool selected = card >= 0 && button.status && !view.state.disabled;
   const Colour ink =
       card >= 0 ? draw_card(painter, view, card, selected)
-                : draw_presentation_control(painter.surface, g, presentation_button_role(view.name(), painter.kind), view.state, painter.output);
+                : draw_presentation_control(painter.surface, g, presentation_button_role(view.name(), painter.kind),
+                                            view.state, painter.output);
   const i32 margin = painter.size(width < 55 ? 3 : 10);
   i32 right = g.x + g.width - margin;
   const u8 key = presentation_key(view.gadget, view.shown);

@@ -75,9 +75,9 @@ void draw_control(Surface& surface, FontStack& fonts, const Control& control, Ou
   const SourceRect& r = control.rect;
   const Colour ink = draw_presentation_control(surface, r, control.slot.role, control.state, output);
   if (&control.slot == &slots[credits]) {
-    return draw_presentation_line(surface, fonts,
-                                  {control.slot.title, r.x + size(8), presentation_centred_baseline(r, size(8)),
-                                   size(8), ink, Weight::bold, r});
+    return draw_presentation_line(
+        surface, fonts,
+        {control.slot.title, r.x + size(8), presentation_centred_baseline(r, size(8)), size(8), ink, Weight::bold, r});
   }
   i32 right = r.x + r.width - size(10);
   if (control.quick_key >= 32 && control.quick_key <= 126) {
@@ -88,9 +88,9 @@ void draw_control(Surface& surface, FontStack& fonts, const Control& control, Ou
   const i32 title = size(13), caption = size(8), gap = size(7), x = r.x + size(14);
   const i32 first = title * 7 / 10 + r.y + (r.height - gap - title * 7 / 10 - caption * 7 / 10) / 2;
   const SourceRect clip{r.x, r.y, std::max(0, right - r.x), r.height};
-  const Colour quiet = control.state.disabled                      ? style::ink_disabled
+  const Colour quiet = control.state.disabled                           ? style::ink_disabled
                        : control.slot.role == PresentationRole::primary ? Colour{232, 216, 184}
-                                                                   : style::ink_secondary;
+                                                                        : style::ink_secondary;
   draw_presentation_line(surface, fonts, {control.slot.title, x, first, title, ink, Weight::bold, clip});
   draw_presentation_line(
       surface, fonts, {control.slot.caption, x, first + caption * 7 / 10 + gap, caption, quiet, Weight::regular, clip});

@@ -143,9 +143,11 @@ void draw_field_labels(const PanelPainter& painter, std::span<const FieldLabel> 
 }
 
 std::vector<FieldLabel> load_game_labels(const gui_layout::Layout& layout) {
-  constexpr std::pair<const char*, const char*> names[] = {{"GAMETYPE", "Type"},         {"SIDE", "Side"},
+  constexpr std::pair<const char*, const char*> names[] = {{"GAMETYPE", "Type"},
+                                                           {"SIDE", "Side"},
                                                            {"MISSION", "Mission / map"},
-                                                           {"DIFF", "Difficulty"},       {"TIME", "Elapsed"}};
+                                                           {"DIFF", "Difficulty"},
+                                                           {"TIME", "Elapsed"}};
   std::vector<FieldLabel> labels;
   for (const gui_layout::Gadget& gadget : layout) {
     const auto& c = gadget.common;
@@ -159,15 +161,16 @@ std::vector<FieldLabel> load_game_labels(const gui_layout::Layout& layout) {
 
 void draw_headings(const PanelPainter& painter) {
   static constexpr FieldLabel any_mission[] = {{"Campaign", {34, 288, 318, 16}, 8}, {"Mission", {34, 366, 318, 16}, 8}};
-  static constexpr FieldLabel skirmish[] = {{"Player", {45, 65, 112, 13}, 8},       {"Side", {163, 65, 45, 13}, 8},
-                                            {"Color", {214, 65, 26, 13}, 7},        {"Ally", {241, 65, 40, 13}, 8},
-                                            {"Metal", {286, 65, 45, 13}, 8},        {"Energy", {337, 65, 45, 13}, 8},
+  static constexpr FieldLabel skirmish[] = {{"Player", {45, 65, 112, 13}, 8},      {"Side", {163, 65, 45, 13}, 8},
+                                            {"Color", {214, 65, 26, 13}, 7},       {"Ally", {241, 65, 40, 13}, 8},
+                                            {"Metal", {286, 65, 45, 13}, 8},       {"Energy", {337, 65, 45, 13}, 8},
                                             {"Current map", {44, 358, 400, 17}, 9}};
   const bool load_game = painter.kind == PresentationPanelKind::load_game;
   const SourceRect r = painter.place(load_game ? SourceRect{24, 14, 330, 38} : SourceRect{24, 20, 580, 38});
   const i32 size = painter.size(load_game ? 21 : 26);
-  draw_presentation_heading(painter.surface, painter.fonts,
-                            {presentation_panel_heading(painter.kind), r.x, r.y + size, size, style::ink, Weight::bold, r});
+  draw_presentation_heading(
+      painter.surface, painter.fonts,
+      {presentation_panel_heading(painter.kind), r.x, r.y + size, size, style::ink, Weight::bold, r});
   if (load_game) return draw_field_labels(painter, load_game_labels(painter.view.screen.layout));
   if (painter.kind == PresentationPanelKind::any_mission) draw_field_labels(painter, any_mission);
   if (painter.kind == PresentationPanelKind::skirmish) draw_field_labels(painter, skirmish);

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "app/core/options/options.h"
 #include "app/core/clocks/loading-phase.h"
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/modern-fonts.h"
 #include "app/match/hud/hud-paint.h"

@@ -13,7 +13,8 @@ FrontendView& frontend_view(Runtime& runtime) { return runtime.screen_view.make(
 void dim_frontend(FrontendView& view) {
   constexpr ui::frontend_renderer::Colour almost_black{5, 6, 4};
   constexpr u32 weight = 159;
-  const ui::frontend_renderer::SourceRect all{0, 0, static_cast<i32>(view.frame.width), static_cast<i32>(view.frame.height)};
+  const ui::frontend_renderer::SourceRect all{0, 0, static_cast<i32>(view.frame.width),
+                                              static_cast<i32>(view.frame.height)};
   ui::frontend_renderer::blend_source_rect(view.frame, {}, all, almost_black, weight);
 }
 

@@ -41,7 +41,7 @@ struct FrontendView {
 
   i32 selected_gadget = none;  // pressed and not yet released
   std::optional<std::size_t> hovered_gadget;
-  i32 last_button = 0;   // 1 the left, 2 the right one
+  i32 last_button = 0;  // 1 the left, 2 the right one
   i32 focus_index = none;
   std::string focused_list;  // on campaign screens, whose layout changes, the focus has a name
   bool input_enabled = true;

@@ -47,7 +47,8 @@ void prepare_presentation_briefing(Runtime& runtime) {
   PresentationScreens& screens = runtime.presentations.make();
   screens.briefing.reset();
   const auto& mission = campaign_state(runtime).campaign;
-  const auto picture = has_presentation_briefing(runtime) ? ui::campaign::presentation_briefing_asset(mission) : std::nullopt;
+  const auto picture =
+      has_presentation_briefing(runtime) ? ui::campaign::presentation_briefing_asset(mission) : std::nullopt;
   if (!picture) return;
   ui::gui_layout::Layout placed = frontend_view(runtime).resources.layout;
   if (!ui::campaign::place_presentation_briefing(placed, *picture)) {
