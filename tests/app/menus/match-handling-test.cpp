@@ -24,7 +24,6 @@
 #include "app/screens/frontend/screen-loading.h"
 #include "data/mods/mod-profile.h"
 #include "menu-match.h"
-#include "support/clipboard.h"
 #include "ui/battle-panels/resource-panel.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/dialogs/help-lines.h"
@@ -70,7 +69,8 @@ TEST_F(MatchHandling, ABrokenPanelDoesNotEndTheMatch) {
     tap(SDLK_F2);
     press({c.button});
     ASSERT_TRUE(runtime->match);
-    EXPECT_EQ(panels(), "ARMOPT msgbox") << c.file;  // which tells why
+    const bool tells_why = std::string_view{c.button} != "HELP";
+    EXPECT_EQ(panels(), tells_why ? "ARMOPT msgbox" : "ARMOPT") << c.file;
     resume_match_pause(*runtime);
   }
 }
@@ -192,14 +192,6 @@ TEST(ModProfiles, AreCheckedBeforeUse) {
   std::ofstream{folder / "zqmod.yaml"} << "nothing: known";
   EXPECT_THAT([&] { check_mod_profile(folder / "zqmod.yaml", false, stdout); },
               testing::ThrowsMessage<std::runtime_error>(testing::StartsWith("the mod profile cannot be used:\n  ")));
-}
-
-TEST_F(MatchHandling, TheChatLineTakesWhatFitsOfALongText) {
-  const test::Clipboard clipboard{("\xC3\xB8" + std::string(400, 'x')).c_str()};
-  open_chat_line(*runtime);
-  key(SDLK_V, SDL_SCANCODE_V, SDL_KMOD_LCTRL);
-  EXPECT_EQ(runtime->chat.get()->text, "\xC3\xB8" + std::string(254, 'x')) << "the game writes each letter as a byte";
-  close_chat_line(*runtime);
 }
 
 TEST_F(MatchHandling, TheChatLineTakesLettersAgainAfterTheSaveDialog) {

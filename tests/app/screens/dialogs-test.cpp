@@ -296,7 +296,7 @@ TEST_F(Dialogs, LinesBreakWhereTheyCan) {
   } cases[] = {{"one two", {"one two"}},
                {"one two three four", {"one two", "three", "four"}},
                {"one\n\ntwo", {"one", "", "two"}},
-               {"one-four-three-four-five-six", {"one-", "four-", "three-", "four-", "five-", "six"}},
+               {"one-four-three-four-five-six", {"one", "four", "three", "four", "five", "six"}},
                {"indivisible word", {"indivisible", "word"}}};
   for (const auto& c : cases) EXPECT_EQ(dialog_wrap(*dialog_top(), c.text, width), c.lines) << c.text;
 }

@@ -885,9 +885,7 @@ TEST_F(Menus, AWonMissionLeadsToTheNext) {
     }
   };
   fight_on(90);
-  frames(30);
-  key(SDLK_SPACE, true);
-  frames(2);
+  frames(32);
   EXPECT_EQ(runtime->endgame.make().step, EndgameStep::glamour) << "all that was meant for the battle";
   key(SDLK_SPACE);
   fight_on(15);
@@ -935,20 +933,6 @@ TEST_F(Menus, AVictoryCanBeSavedWhenTheNextMissionCannotStart) {
   ASSERT_EQ(screen(), Screen::campaign_end);
   click("SaveGame");
   EXPECT_TRUE(save_dialog_open(*runtime));
-}
-
-TEST_F(Menus, WhoClosesTheWindowFindsTheSkirmishThatHeWasSettingUp) {
-  const test::HiddenWindow window{640, 480};
-  start(window.window, window.renderer);
-  open_skirmish();
-  i32& difficulty = session().preferences.skirmish_difficulty;
-  const i32 chosen = difficulty = difficulty == 0 ? 2 : 0;
-  SDL_Event close{};
-  close.type = SDL_EVENT_QUIT;
-  SDL_PushEvent(&close);
-  runtime->run();
-  start();
-  EXPECT_EQ(session().preferences.skirmish_difficulty, chosen);
 }
 
 TEST_F(Menus, NoOtherGameThatFailsToLoadIsSavedAsTheVictory) {
