@@ -158,25 +158,6 @@ TEST_F(Inspection, NothingIsReadThroughALink) {
   EXPECT_THAT(inspect(source).errors, refused);
 }
 
-TEST_F(Inspection, APlayersOwnFolderIsReadThroughLinksAndItsBadFilesAreLeftOut) {
-  const fs::path elsewhere = source.parent_path() / "elsewhere";
-  write_tree(elsewhere, {{"s.hpi", base}, {"t.hpi", archive_of({{"maps/t", ""}})}});
-  of({{"a.hpi", base}, {"bad.ufo", "no archive"}, {"K\xE4se.hpi", base}});
-  fs::create_symlink(elsewhere / "s.hpi", source / "linked.hpi");
-  fs::create_hard_link(elsewhere / "t.hpi", source / "second-name.hpi");
-  fs::create_directory_symlink(source, source / "loop");
-  ASSERT_EQ(mkfifo((source / "pipe.hpi").c_str(), 0600), 0);
-  fs::create_directory_symlink(source, elsewhere / "way");
-  for (const fs::path& way : {source, elsewhere / "way"}) {
-    const Inventory found = inspect(way, {.lenient = true});
-    EXPECT_THAT(found.errors, IsEmpty());
-    EXPECT_THAT(listed(found.files), ElementsAre("archive a.hpi", "archive linked.hpi", "archive second-name.hpi"));
-    for (const char* name : {"bad.ufo", "loop", "pipe.hpi", "Käse.hpi: its name is not in UTF-8"}) {
-      EXPECT_THAT(found.diagnostics, Contains(testing::StartsWith("Left out: "s + name)));
-    }
-  }
-}
-
 TEST_F(Inspection, TheInstalledFingerprintIsOfWhatDecidesHowTheGamePlays) {
   const auto game = [](const char* unit, const char* sound) {
     return Tree{{"a.hpi", archive_of({{"units/a.fbi", unit}, {"sounds/a.wav", sound}})}};

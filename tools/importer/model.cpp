@@ -139,7 +139,6 @@ void Model::cancel() {
 void Model::work(Operation operation, const fs::path& source, const fs::path& destination) {
   content::Options options;
   options.cancel = &cancel_requested_;
-  options.lenient = operation != Operation::verify_installed;
   std::optional<Clock::time_point> last_told;
   options.progress = [&](const content::Progress& progress) {
     const auto now = Clock::now();

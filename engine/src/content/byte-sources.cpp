@@ -21,7 +21,7 @@ T value_of(zq::base::bytes::Decoded<T> result, const char* usual_reason) {
 }  // namespace
 
 DiskSource::DiskSource(const std::filesystem::path& path)
-    : file_(files::open_source(path)), size_(files::size_to_read(file_)) {}
+    : file_(files::open_source(path)), size_(files::checked_size(file_)) {}
 
 u64 DiskSource::read_at(u64 offset, std::span<u8> output) {
   return files::read_at(file_, offset, within(size_, offset, output));

@@ -1,17 +1,9 @@
 #include "content/destination.h"
 
-#include <algorithm>
-
 #include "base/ascii.h"
 #include "content/digests.h"
 
 namespace kry::content {
-
-namespace {
-
-std::string part_name(const File& file) { return file.sha256 + ".part"; }
-
-}  // namespace
 
 bool same_file_at(const files::Descriptor& directory, const std::string& name, const File& file) {
   const files::Descriptor existing = files::open_existing(directory, name);
@@ -51,11 +43,6 @@ bool Destination::holds(const File& file) {
   return same_file_at(place.directory, place.name, file);
 }
 
-files::PartialFile Destination::partial_of(const File& file) const { return {staging_, part_name(file)}; }
-
-u64 Destination::bytes_left(const File& file) const {
-  const files::Descriptor part = files::open_existing(staging_, part_name(file));
-  return file.bytes - (part ? std::min(files::checked_size(part), file.bytes) : 0);
-}
+files::PartialFile Destination::partial_of(const File& file) const { return {staging_, file.sha256 + ".part"}; }
 
 }  // namespace kry::content

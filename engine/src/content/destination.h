@@ -23,7 +23,6 @@ class Destination {
   Place place_of(std::string_view target);
   bool holds(const File& file);
   files::PartialFile partial_of(const File& file) const;
-  u64 bytes_left(const File& file) const;  // after what an earlier import has copied of it
 
  private:
   std::string spelling(const files::Descriptor& directory, const std::string& way, std::string_view name);

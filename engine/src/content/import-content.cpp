@@ -118,15 +118,6 @@ void put(Destination& destination, const File& file, zq::ArchiveSource& source, 
   partial.publish(place.directory, place.name);
 }
 
-void require_room(const fs::path& folder, u64 bytes) {
-  constexpr u64 megabyte = 1'000'000;
-  std::error_code unknown;
-  const fs::space_info disk = fs::space(folder, unknown);
-  if (unknown || bytes <= disk.available) return;
-  throw std::runtime_error("The disk is too full: the import needs " + std::to_string(bytes / megabyte + 1) +
-                           " MB, and " + std::to_string(disk.available / megabyte) + " MB are free");
-}
-
 // Named after its contents, so the same import leaves the same one.
 void record_provenance(Destination& destination, const Inventory& inventory) {
   const std::string text = to_json(inventory);
@@ -139,8 +130,7 @@ void record_provenance(Destination& destination, const Inventory& inventory) {
 }  // namespace
 
 Inventory import_content(const fs::path& source, const fs::path& destination, const Options& options) {
-  const fs::path from = options.lenient ? files::path_to_read(source) : files::canonical_path(source, false),
-                 to = files::canonical_path(destination, true);
+  const fs::path from = files::canonical_path(source, false), to = files::canonical_path(destination, true);
   if (beneath(to, from) || beneath(from, to)) {
     throw std::runtime_error("Source and destination must be separate, non-overlapping locations");
   }
@@ -148,26 +138,18 @@ Inventory import_content(const fs::path& source, const fs::path& destination, co
   if (!inventory.errors.empty()) return inventory;
 
   Destination folder{to};
-  std::vector<const File*> missing;  // a conflict anywhere stops it before the first byte, and so does a full disk
-  u64 bytes = 0;
+  std::vector<const File*> missing;  // a conflict anywhere stops it before the first byte
   for (const File& file : inventory.files) {
     check_cancel(options);
-    if (folder.holds(file)) continue;
-    missing.push_back(&file);
-    bytes += folder.bytes_left(file);
+    if (!folder.holds(file)) missing.push_back(&file);
   }
-  require_room(to, bytes);
   for (const File* file : missing) {
     put(folder, *file, *bytes_of(*file, options), options);
     progress(options, "Copied", file->target, file->bytes, file->bytes);
   }
   record_provenance(folder, inventory);
 
-  Options strict = options;
-  strict.lenient = false;
-  Inventory result = inspect_installed(to, strict);
-  std::ranges::copy_if(inventory.diagnostics, std::back_inserter(result.diagnostics),
-                       [](const std::string& line) { return line.starts_with("Left out: "); });
+  Inventory result = inspect_installed(to, options);
   result.diagnostics.push_back("Source files were read only. Per-import provenance is stored in .provenance.");
   return result;
 }

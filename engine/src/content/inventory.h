@@ -29,8 +29,6 @@ struct Options {
   u32 max_files = 100'000;
   u32 max_depth = 8;    // of folders below the source
   u32 max_nesting = 3;  // of archives around an archive
-  // For the player's own folders: links to files are read, and what can't be is left out, with a diagnostic each.
-  bool lenient = false;
   const std::atomic<bool>* cancel = nullptr;
   std::function<void(const Progress&)> progress{};
   zq::DemoRelease demo = zq::demo_1997();  // the one installer that is taken apart

@@ -57,11 +57,9 @@ Descriptor duplicate(const Descriptor& entry) {
 }
 
 Descriptor open_source(const std::filesystem::path& path) {
-  const std::string what = "Cannot open source " + path_text(path);
-  if (!std::filesystem::is_regular_file(path)) throw refused_entry();  // opening a device does things
-  Descriptor file{open(path.c_str(), O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC)};
-  if (!file) throw failure(what, errno);
-  return file;
+  const std::filesystem::path normal = normal_path(path);
+  return file_at(open_directory(normal.parent_path(), false), normal.filename(), O_RDONLY,
+                 "Cannot open source " + path_text(path));
 }
 
 Descriptor open_existing(const Descriptor& directory, const std::string& name) {

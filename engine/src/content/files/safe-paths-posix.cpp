@@ -62,22 +62,14 @@ EntryKind kind_at(const Descriptor& directory, const std::string& name) {
   if (fstatat(directory.handle(), name.c_str(), &status, AT_SYMLINK_NOFOLLOW) != 0) {
     const int error = errno;
     if (error == ENOENT) return EntryKind::missing;
-    throw failure("Cannot inspect import path " + name, error);
+    std::error_code unknown;
+    const fs::path folder = fs::read_symlink("/proc/self/fd/" + std::to_string(directory.handle()), unknown);
+    throw failure("Cannot inspect import path " + (folder / name).string(), error);
   }
   if (S_ISLNK(status.st_mode)) return EntryKind::link;
   if (S_ISDIR(status.st_mode)) return EntryKind::directory;
   if (!plain_file(status)) throw refused_entry();
   return EntryKind::file;
-}
-
-EntryKind kind_to_read(const Descriptor& directory, const std::string& name) {
-  require_component(name);
-  struct stat target, entry;
-  if (fstatat(directory.handle(), name.c_str(), &target, 0) != 0) return EntryKind::link;
-  if (S_ISREG(target.st_mode)) return EntryKind::file;
-  // A folder's link may lead back to where we come from.
-  const bool folder = fstatat(directory.handle(), name.c_str(), &entry, AT_SYMLINK_NOFOLLOW) == 0;
-  return folder && S_ISDIR(entry.st_mode) ? EntryKind::directory : EntryKind::link;
 }
 
 std::vector<std::string> names_in(const Descriptor& directory) {
@@ -122,12 +114,6 @@ zq::u64 checked_size(const Descriptor& file) {
   return static_cast<zq::u64>(status.st_size);
 }
 
-zq::u64 size_to_read(const Descriptor& file) {
-  const struct stat status = status_of(file);
-  if (!S_ISREG(status.st_mode)) throw refused_entry();
-  return static_cast<zq::u64>(status.st_size);
-}
-
 Descriptor directory_at(const Descriptor& directory, const std::string& name, bool create) {
   const std::string what = "Cannot open safe import directory " + name;
   if (create && kind_at(directory, name) == EntryKind::missing) {
@@ -164,14 +150,6 @@ fs::path canonical_path(const fs::path& path, bool allow_missing) {
     directory = kind == EntryKind::file ? Descriptor{} : directory_at(directory, name, false);
   }
   return normal;
-}
-
-fs::path path_to_read(const fs::path& path) {
-  const fs::path normal = normal_path(path);
-  std::error_code error;
-  if (fs::is_directory(normal, error)) return fs::canonical(normal);
-  const fs::path folder = fs::canonical(normal.parent_path(), error);
-  return error || !fs::exists(normal, error) ? canonical_path(path, false) : folder / normal.filename();
 }
 
 }  // namespace kry::content::files

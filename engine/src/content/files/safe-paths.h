@@ -1,6 +1,6 @@
 // Safe paths: the way to a file is walked name by name, from one open folder to the next, so that nothing can be
-// exchanged under it. Nothing is written through a link, nor into a file that has a second name. What is created
-// belongs to the user alone.
+// exchanged under it. No link is followed, and a file that has a second name is refused. What is created belongs to
+// the user alone.
 #pragma once
 
 #include <filesystem>
@@ -37,8 +37,6 @@ std::runtime_error refused_entry();
 enum class EntryKind : zq::u8 { missing, link, directory, file };
 // Throws `refused_entry` for devices, pipes and files with several names.
 EntryKind kind_at(const Descriptor& directory, const std::string& name);
-// For reading alone: a link to a plain file is a file, and whatever else is odd is a link.
-EntryKind kind_to_read(const Descriptor& directory, const std::string& name);
 std::vector<std::string> names_in(const Descriptor& directory);  // sorted
 
 bool is_component(const std::string& name);  // one name, and not a way up or through
@@ -48,7 +46,6 @@ Descriptor relative_open(const Descriptor& directory, const std::string& name, i
 // Only a plain file. Throws `failure` with `what` when it can't be opened.
 Descriptor file_at(const Descriptor& directory, const std::string& name, int flags, const std::string& what);
 zq::u64 checked_size(const Descriptor& file);  // throws when it is no plain file any more
-zq::u64 size_to_read(const Descriptor& file);  // the same, but it may have several names
 
 Descriptor directory_at(const Descriptor& directory, const std::string& name, bool create);
 Descriptor open_directory(const std::filesystem::path& path, bool create);
@@ -56,6 +53,5 @@ Descriptor open_directory(const std::filesystem::path& path, bool create);
 // Absolute, without dots and a last separator. The second also throws unless its whole way is safe.
 std::filesystem::path normal_path(const std::filesystem::path& path);
 std::filesystem::path canonical_path(const std::filesystem::path& path, bool allow_missing);
-std::filesystem::path path_to_read(const std::filesystem::path& path);  // the folder, or the file's, without links
 
 }  // namespace kry::content::files

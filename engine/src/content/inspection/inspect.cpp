@@ -92,8 +92,7 @@ void classify(Scanner& scanner, const fs::path& path, const std::string& name) {
 
 void walk(Scanner& scanner) {
   Inventory& inventory = scanner.inventory;
-  const fs::path source =
-      scanner.options.lenient ? files::path_to_read(inventory.source) : files::canonical_path(inventory.source, false);
+  const fs::path source = files::canonical_path(inventory.source, false);
   const bool single = fs::is_regular_file(source);
   if (!single && !fs::is_directory(source)) {
     throw std::runtime_error("Choose a mounted disc, copied disc folder, installed game folder, or archive");
@@ -108,12 +107,7 @@ void walk(Scanner& scanner) {
       classify(scanner, single ? source : source / name, path_generic(name));
     } catch (const std::runtime_error& error) {
       check_cancel(scanner.options);
-      const std::string problem = path_text(name) + ": " + error.what();
-      if (scanner.options.lenient) {
-        inventory.diagnostics.push_back("Left out: " + problem);
-      } else {
-        inventory.errors.push_back(problem);
-      }
+      inventory.errors.push_back(path_text(name) + ": " + error.what());
     }
   }
   if (inventory.files.empty()) {
