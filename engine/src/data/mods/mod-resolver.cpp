@@ -499,17 +499,6 @@ class Resolver {
   Value values_;
 };
 
-// A bracket that nobody closed is noticed a line or more below it.
-Diagnostic unreadable(std::string_view source, const zqmod::ReadError& error) {
-  const bool open = error.open_bracket.line != 0 &&
-                    (error.rule == zqmod::Rule::ends_inside || error.rule == zqmod::Rule::indentation);
-  const auto [line, column] = open ? error.open_bracket : error.position;
-  const char* const message =
-      open ? "the bracket that opens here stays open: close it, or indent the lines that belong to it"
-           : zqmod::rule_message(error.rule);
-  return {std::string(source), line, column, {}, message};
-}
-
 }  // namespace
 
 ResolveResult resolve_profile(std::span<const u8> text, std::string_view source, const ResolveOptions& options) {
@@ -517,7 +506,8 @@ ResolveResult resolve_profile(std::span<const u8> text, std::string_view source,
   zqmod::Node root;
   zqmod::ReadError error;
   if (!zqmod::read_document(text, root, error)) {
-    result.errors.push_back(unreadable(source, error));
+    result.errors.push_back(
+        {std::string(source), error.position.line, error.position.column, {}, zqmod::rule_message(error.rule)});
     return result;
   }
   Resolver(source, options, result).resolve(root);

@@ -159,7 +159,7 @@ bool read_text(std::span<const u8> bytes, Node& node, ReadError& error, bool any
   error = {};
   const std::string_view text{reinterpret_cast<const char*>(bytes.data()), bytes.size()};
   const auto refuse = [&](Rule rule, std::size_t offset) {
-    error = {rule, detail::position_at(text, 0, offset), {}};
+    error = {rule, detail::position_at(text, 0, offset)};
     return false;
   };
   if (text.size() > max_manifest_bytes) {
@@ -173,7 +173,7 @@ bool read_text(std::span<const u8> bytes, Node& node, ReadError& error, bool any
   }
   detail::YamlReader<ManifestDialect> reader{text, 0};
   if (reader.read(node, any_value)) return true;
-  error = {reader.status(), reader.position(), reader.open_bracket()};
+  error = {reader.status(), reader.position()};
   node = {};
   return false;
 }

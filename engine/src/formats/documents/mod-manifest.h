@@ -70,7 +70,6 @@ const char* rule_message(Rule rule);
 struct ReadError {
   Rule rule = Rule::none;
   TextPosition position;
-  TextPosition open_bracket;  // the innermost around it; 0:0 for none
 };
 
 constexpr std::size_t max_manifest_bytes = 256u << 10;

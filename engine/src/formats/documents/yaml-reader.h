@@ -48,7 +48,6 @@ class YamlReader {
 
   Status status() const { return status_; }
   TextPosition position() const { return position_; }
-  TextPosition open_bracket() const { return open_bracket_; }  // the innermost around the fault; 0:0 for none
 
  private:
   // The next line that holds more than blanks and a comment.
@@ -337,13 +336,6 @@ class YamlReader {
   }
 
   bool read_flow_collection(Node& node, u32 depth, u32 flow_indent) {
-    const TextPosition bracket = here();
-    if (read_bracketed(node, depth, flow_indent)) return true;
-    if (!open_bracket_.line) open_bracket_ = bracket;
-    return false;
-  }
-
-  bool read_bracketed(Node& node, u32 depth, u32 flow_indent) {
     const bool mapping = text_[at_] == '{';
     if (!open_collection(node, mapping ? NodeKind::mapping : NodeKind::sequence, here(), depth)) return false;
     const char closing = mapping ? '}' : ']';
@@ -515,7 +507,7 @@ class YamlReader {
   Line known_;
   std::size_t known_at_ = std::string_view::npos;
   Status status_{};
-  TextPosition position_, open_bracket_;
+  TextPosition position_;
 };
 
 // A control character that is not allowed, a carriage return without a line feed among them.
