@@ -1,6 +1,5 @@
 #include "platform/storage/preferences.h"
 
-#include <cerrno>
 #include <fstream>
 #include <stdexcept>
 #include <string_view>
@@ -23,10 +22,6 @@ std::atomic<u64> temporary_sequence{0};
 
 [[noreturn]] void fail(const std::string& what) { throw std::runtime_error(what); }
 [[noreturn]] void fail(const char* what, const fs::path& path) { fail(what + (": " + path.string())); }
-[[noreturn]] void fail_to_write(const fs::path& path) {
-  const std::error_code cause{errno, std::generic_category()};
-  fail("cannot write preferences: " + path.string() + ": " + cause.message());
-}
 
 void check_entry(const std::string& key, const std::string& value) {
   if (key.empty() || key.size() > most_text_bytes || value.size() > most_text_bytes) {
@@ -134,15 +129,6 @@ void make_folder_of(const fs::path& path) {
   if (path.has_parent_path()) fs::create_directories(path.parent_path());
 }
 
-// A link to a file that is kept elsewhere stays one.
-fs::path behind_links(fs::path path) {
-  constexpr int longest_chain = 40;
-  std::error_code none;
-  for (int links = 0; links < longest_chain && fs::is_symlink(path, none); ++links)
-    path = path.parent_path() / fs::read_symlink(path);
-  return path;
-}
-
 }  // namespace
 
 Map load(const fs::path& path) {
@@ -153,17 +139,15 @@ Map load(const fs::path& path) {
   return parse(read_whole(path));
 }
 
-void save(const fs::path& named, const Map& values, SyncFolder sync) {
+void save(const fs::path& path, const Map& values, SyncFolder sync) {
   const std::string text = encode(values);
-  const fs::path path = behind_links(named);
   make_folder_of(path);
 
   fs::path beginning = path;
   beginning += ".tmp-";
   StagedFile file;
-  if (!file.create(beginning, "", temporary_sequence) || !file.write(text.data(), text.size()) || !file.finish()) {
-    fail_to_write(path);
-  }
+  if (!file.create(beginning, "", temporary_sequence)) fail("cannot create preferences temporary file", file.path());
+  if (!file.write(text.data(), text.size()) || !file.finish()) fail("cannot write preferences", file.path());
   if (!file.replace(path, sync == SyncFolder::yes)) fail("cannot replace preferences", path);
 }
 
