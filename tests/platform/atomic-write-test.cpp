@@ -53,16 +53,6 @@ TEST(AtomicWrite, ReplacesTheWholeFile) {
   EXPECT_EQ(files_in(folder.path()), 1) << "a temporary file was left";
 }
 
-TEST(AtomicWrite, ClearsAwayWhatKilledWritersLeft) {
-  const zq::test::TemporaryFolder folder;
-  const std::pair<std::string, bool> files[] = {{".save-2147483647-3.tmp", false},  // no process has that number
-                                                {".save-" + std::to_string(getpid()) + "-900000.tmp", true},
-                                                {".save-notes.tmp", true}};
-  for (const auto& [name, stays] : files) std::ofstream{folder / name};
-  ASSERT_TRUE(write(folder / "file", "new"));
-  for (const auto& [name, stays] : files) EXPECT_EQ(fs::exists(folder / name), stays) << name;
-}
-
 TEST(AtomicWrite, RefusesWhatIsNoFile) {
   const zq::test::TemporaryFolder folder;
   fs::create_directory(folder / "folder");

@@ -25,7 +25,6 @@ bool write_file_atomically(const fs::path& path, const void* data, std::size_t s
   if (!may_be_replaced(path)) return false;
 
   const fs::path folder = path.has_parent_path() ? path.parent_path() : ".";
-  remove_abandoned(folder / staged_beginning, staged_ending);
   StagedFile file;
   return file.create(folder / staged_beginning, staged_ending, staged_file_sequence) && file.write(data, size) &&
          file.finish() && file.replace(path, true);
