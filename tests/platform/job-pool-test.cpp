@@ -34,7 +34,7 @@ TEST(JobPool, ARunInsideARunStaysWhereItIs) {
 }
 
 TEST(JobPool, LeavesOneProcessorFree) {
-  const u32 threads[][2]{{0, 1}, {2, 1}, {3, 2}, {4, 3}, {8, 7}, {16, 8}};
+  const u32 threads[][2]{{0, 1}, {2, 1}, {3, 2}, {4, 3}, {5, 4}, {16, 4}};
   for (const auto& [processors, expected] : threads) EXPECT_EQ(default_threads(processors), expected) << processors;
 }
 

@@ -5,7 +5,8 @@
 namespace zq::platform::job_pool {
 namespace {
 
-constexpr u32 most_threads = 32, most_default_threads = 8;
+constexpr u32 most_threads = 32, most_default_threads = 4;
+
 }  // namespace
 
 u32 default_threads(u32 processors) { return processors < 3 ? 1 : std::min(processors - 1, most_default_threads); }

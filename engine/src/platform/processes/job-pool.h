@@ -9,7 +9,7 @@
 
 namespace zq::platform::job_pool {
 
-// 1 on small machines; else one less than it has, at most 8.
+// 1 on small machines; else one less than it has, at most 4.
 u32 default_threads(u32 processors);
 
 class Pool {
