@@ -189,9 +189,6 @@ void take_screen_size(SDL_Window* window, ScreenSize size, bool full_screen) {
   SDL_DisplayMode mode{};
   const bool found =
       SDL_GetClosestFullscreenDisplayMode(SDL_GetDisplayForWindow(window), size.width, size.height, 0, false, &mode);
-  // Full screen would be as large as without a choice: the window stays one, of the chosen size.
-  const ScreenSize desktop = desktop_size();
-  if (found && size != desktop && ScreenSize{side(mode.w), side(mode.h)} == desktop) return;
   if (found && !SDL_SetWindowFullscreenMode(window, &mode)) {
     std::fprintf(stderr, "zaqmire: the %dx%d display mode was refused: %s\n", size.width, size.height, SDL_GetError());
   }

@@ -13,9 +13,8 @@
 namespace zq::app {
 namespace {
 
-// Whatever the environment says: it may be meant for another game.
 void require_hint(const char* name, const char* value, const char* refusal) {
-  if (!SDL_SetHintWithPriority(name, value, SDL_HINT_OVERRIDE)) throw std::runtime_error(refusal);
+  if (!SDL_SetHint(name, value)) throw std::runtime_error(refusal);
 }
 
 }  // namespace
@@ -31,7 +30,6 @@ void start_sdl(const Options& options) {
   }
   require_hint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1", "SDL mouse focus click-through hint was rejected");
   require_hint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0", "SDL last-window quit hint was rejected");
-  SDL_SetHint("SDL_MOUSE_DOUBLE_CLICK_RADIUS", "8");  // else neighbouring lines and units seem to be clicked twice
   set_input_hints();
   require_sdl(SDL_Init(SDL_INIT_VIDEO), "SDL_Init");
   watch_end_signals();

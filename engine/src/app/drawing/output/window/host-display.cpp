@@ -1,6 +1,5 @@
 #include "app/drawing/output/window/host-display.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <stdexcept>
 
@@ -69,11 +68,6 @@ bool only_software_may_start(const Options& options) {
          options.render_fault->point == RenderFaultPoint::create;
 }
 
-ScreenSize as_large_as_fits(ScreenSize size, ScreenSize desktop) {
-  if (!desktop) return size;
-  return {std::min(size.width, desktop.width), std::min(size.height, desktop.height)};
-}
-
 }  // namespace
 
 void HostDisplay::initialize(const Options& options) {
@@ -107,14 +101,13 @@ void HostDisplay::initialize(const Options& options) {
 
 void HostDisplay::open_window(const Options& options, const ui::engine_settings::EngineSettings& settings) {
   const ScreenSize chosen = starting_screen_size(options, settings), desktop = desktop_size();
-  const ScreenSize usual = chosen ? as_large_as_fits(chosen, desktop) : default_window_size(usable_window_area());
+  const ScreenSize usual = chosen ? chosen : default_window_size(usable_window_area());
   const int width = options.resolution_given ? options.resolution_width : usual.width;
   const int height = options.resolution_given ? options.resolution_height : usual.height;
   const SDL_WindowFlags full_screen_flag = options.full_screen && !chosen ? SDL_WINDOW_FULLSCREEN : 0;
   window = SDL_CreateWindow("Halvek's Brunmark", width, height,
                             SDL_WINDOW_RESIZABLE | full_screen_flag | density_flag(options, settings));
   require_sdl(window, "SDL_CreateWindow");
-  SDL_SetWindowMinimumSize(window, 320, 240);  // smaller ones show no question that could be answered
   if (chosen) {
     take_screen_size(window, chosen, options.full_screen);
   } else if (!options.resolution_given && !options.full_screen) {
