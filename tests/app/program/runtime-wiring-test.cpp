@@ -90,27 +90,6 @@ TEST_F(RuntimeWiring, TicksOfTheClockCountAsSimulationTimeUnlessAnExtensionSteps
   EXPECT_EQ(total, own);
 }
 
-TEST_F(RuntimeWiring, AMatchGoesOnAfterItsMenuWhereItStood) {
-  start_benchmark_skirmish(*runtime);
-  runtime->options.fixed_clock = false;
-  constexpr u64 tick_ns = 34'000'000;
-  std::optional<u64>& time = frame_clock(*runtime).fixed_time;
-  time = 3'600'000'000'000;
-  match_clock(*runtime).timing.last_clock = 3600 * 30;
-  const auto ticks_after = [&](u64 ns) {
-    const u32 before = match_clock(*runtime).timing.tick;
-    *time += ns;
-    take_frame_time(*runtime);
-    step_match_frame(*runtime);
-    return match_clock(*runtime).timing.tick - before;
-  };
-  EXPECT_EQ(ticks_after(tick_ns), 1u);
-  show_match_pause_menu(*runtime);
-  EXPECT_EQ(ticks_after(60 * tick_ns), 0u);
-  resume_match_pause(*runtime);
-  EXPECT_EQ(ticks_after(tick_ns), 1u);
-}
-
 TEST_F(RuntimeWiring, NoUnitIsPickedBehindTheMatchMenu) {
   start_benchmark_skirmish(*runtime);
   constexpr u16 picked_before = 7;  // no unit has this number yet

@@ -12,17 +12,14 @@
 #include "app/drawing/output/render.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/files/mods/install-queue.h"
-#include "app/match/battle-panels/unit-info.h"
 #include "app/outside/control/local-control.h"
 #include "app/program/frame.h"
 #include "app/program/screen-faults.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/mods/running-installs.h"
-#include "app/screens/settings/dialog-actions.h"
 #include "app/sound/music-host.h"
 #include "platform/forms/loop.h"
 #include "platform/storage/log-files.h"
-#include "ui/dialogs/dialog-stack.h"
 
 namespace zq::app {
 namespace {
@@ -38,38 +35,11 @@ bool wants_new_picture(const SDL_Event& event) {
          event.type == SDL_EVENT_WINDOW_PIXEL_SIZE_CHANGED;
 }
 
-// A screen with the dialogs that lie over it.
-struct SeenScreen {
-  Screen screen = Screen::none;
-  std::size_t dialogs = 0;
-  std::string highest;
-  bool operator==(const SeenScreen&) const = default;
-};
-
-SeenScreen open_screen(Runtime& runtime) {
-  const auto& dialogs = ui::frontend_dialogs::open_dialogs();
-  const std::size_t others = std::size_t{unit_info_open(runtime)} + (engine_settings_dialog(runtime) != nullptr);
-  return {runtime.state.screen, dialogs.size() + others, dialogs.empty() ? std::string{} : dialogs.back().name};
-}
-
-// The screen that the game showed last while nobody played.
-using PaintedScreen = std::optional<SeenScreen>;
-
-// A battle may be ready only now, or a question have opened.
-void paint_new_screen(Runtime& runtime, PaintedScreen& painted) {
-  SeenScreen open = open_screen(runtime);
-  if (painted == open) return;
-  step_music(runtime);
-  render(runtime);
-  painted = std::move(open);
-}
-
 // Nobody plays the game, but it may be seen. Another start may still bring it mod packages, and a panel beside it may
 // be in use.
-void wait_for_event(Runtime& runtime, PaintedScreen& painted, bool& running) {
+void wait_for_event(Runtime& runtime, bool& running) {
   constexpr Sint32 panel_poll = 16, handoff_poll = 1000, for_ever = -1;
   const bool takes_packages = mod_install::handoff_folder().has_value();
-  paint_new_screen(runtime, painted);
   SDL_Event event{};
   const Sint32 time = platform::forms::any_shown() ? panel_poll : takes_packages ? handoff_poll : for_ever;
   bool paint = false;
@@ -106,7 +76,6 @@ bool play_while(Runtime& runtime, const std::function<bool()>& goes_on) {
   bool running = true;
   u64 frames = 0;
   ScreenTrail trail;
-  PaintedScreen painted;
   const auto ended = [&] {
     return !running || runtime.state.quit || (runtime.options.frames && frames >= *runtime.options.frames);
   };
@@ -125,12 +94,11 @@ bool play_while(Runtime& runtime, const std::function<bool()>& goes_on) {
         note_shown_screen(frontend_session(runtime), runtime.state, trail);
       });
       ++frames;
-      painted.reset();
       // Nobody waits for the next picture then.
       if (ended()) break;
       go_on_or_back(runtime, trail, [&] { pace_next_frame(runtime, running); });  // a key may open a screen there
     } else {
-      go_on_or_back(runtime, trail, [&] { wait_for_event(runtime, painted, running); });
+      go_on_or_back(runtime, trail, [&] { wait_for_event(runtime, running); });
     }
   }
   return false;

@@ -109,9 +109,4 @@ void collect_finished_sounds(Sounds* all, RunState& state) {
   state.last_sound_cleanup = now;
 }
 
-void note_lost_sound_device(Runtime&, const SDL_Event& event) {
-  if (event.type != SDL_EVENT_AUDIO_DEVICE_REMOVED) return;
-  audio::tell_sound_problem("sound unavailable", "the sound device was removed or has failed");
-}
-
 }  // namespace zq::app

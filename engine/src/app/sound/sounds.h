@@ -48,7 +48,4 @@ void play_sound_resource(Runtime&, std::string_view resource);
 bool play_alternate_sound(Runtime&, std::string_view name);  // again and again, in place of the one before
 void collect_finished_sounds(Sounds*, RunState&);            // once a frame
 
-// The game goes on in silence when its device fails.
-void note_lost_sound_device(Runtime&, const SDL_Event& event);
-
 }  // namespace zq::app

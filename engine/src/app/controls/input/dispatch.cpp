@@ -119,7 +119,6 @@ void dispatch_event(Runtime& runtime, SDL_Event& event, bool& running) {
   trace_keyboard_input(runtime, event, "raw", "dispatch");
   note_window_activation(runtime.cursors.get(), runtime.state, runtime.sdl.window, event);
   note_input_activity(frame_clock(runtime), event);
-  note_lost_sound_device(runtime, event);
   remap_command_key(runtime, event);
 
   const char* taken = "unhandled";

@@ -98,14 +98,13 @@ void note_input_activity(FrameClock& clock, const SDL_Event& event) {
 
 void step_match_frame(Runtime& runtime) {
   FrameClock& clock = frame_clock(runtime);
-  base::game_loop::Timing& timing = match_clock(runtime).timing;
+  const base::game_loop::Timing& timing = match_clock(runtime).timing;
   const u32 before = timing.tick;
   const u32 now = static_cast<u32>(frame_clock_milliseconds(runtime));
   const u32 reading = base::game_loop::scaled_clock(now, match_clock_scale);
-  const bool own_time = !ticks_make_time(runtime), steps = match_clock_steps(runtime);
-  const bool advance = steps && !(own_time && base::game_loop::scaled_clock_before(reading, timing.last_clock));
+  const bool behind = !ticks_make_time(runtime) && base::game_loop::scaled_clock_before(reading, timing.last_clock);
+  const bool advance = match_clock_steps(runtime) && !behind;
   if (advance) advance_match_clock(runtime, now);
-  if (!steps && own_time) timing.last_clock = reading;  // the time in a menu is not made up for
   present_frame_between_ticks(runtime, advance, before);
   clock.frame_time_fresh = false;
 }
