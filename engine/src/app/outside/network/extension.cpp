@@ -33,7 +33,6 @@ namespace net = zq::netgame::match;
 namespace room = ui::frontend_multiplayer;
 
 CloseHandlers close_handlers;
-std::string end_reason;  // of the last match, where a number does not tell it
 
 Runtime& program(void* user) { return *static_cast<Runtime*>(user); }
 bool checks_host_not_found() { return netgame_context().options.check_host_not_found; }
@@ -179,12 +178,7 @@ void match_event(void*, Runtime& runtime, MatchEvent event) {
   switch (event) {
     case MatchEvent::finished_kept:
     case MatchEvent::torn_down:
-      if (play.shared && play.shared->built) {
-        end_reason = net_missing_links(play);
-        const char* const why = "The match can't go on without its host. These don't reach each other:";
-        if (!end_reason.empty()) end_reason.insert(0, translate_ui(why) + " ");
-        net_leave(play);
-      }
+      if (play.shared && play.shared->built) net_leave(play);
       if (event == MatchEvent::torn_down) end_demo_playback(play);
       return close_handlers_match_ended(close_handlers);
     case MatchEvent::left:
@@ -210,8 +204,7 @@ void message_hooks_of(void*, Runtime&, sim::messages::Hooks& hooks) {
 }
 
 bool player_gone(void*, Runtime& runtime, World&, const Player& player) {
-  const NetworkPlay& play = NetworkPlay::of(runtime);
-  if (!net_session_open(play) && !play.replay) return false;
+  if (!net_session_open(NetworkPlay::of(runtime))) return false;
   sim::messages::post_departure(*runtime.view, player.player_id, message_hooks(runtime));
   return true;
 }
@@ -287,9 +280,7 @@ void zq_extension_init_netgame(Extension& extension) {
   extension.register_screens = register_network_screens;
   extension.select_multiplayer = [](void*, Runtime&) -> u8 { return 1; };
   extension.frontend_game = [](void*) { return &room::multiplayer_game(); };
-  extension.disconnect_text = [](void*, u8 reason) {
-    return end_reason.empty() ? room::reject_reason_text(reason) : end_reason.c_str();
-  };
+  extension.disconnect_text = [](void*, u8 reason) { return room::reject_reason_text(reason); };
   extension.ready = ready;
   extension.run_mode = run_mode;
   extension.start_scene = start_scene;

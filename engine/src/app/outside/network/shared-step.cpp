@@ -91,7 +91,7 @@ bool held_by_lag(NetworkPlay& play) {
   const LagStep step = lag_guard_step(shared.lag_guard, limit, now, net_match_longest_silence(shared.net));
   if (step == LagStep::gap_began) shared.net.host.notice("The others are not heard: the match slows down for them");
   if (step == LagStep::gap_ended)
-    shared.net.host.notice("Heard again after " + std::to_string((now - shared.lag_guard.started_ms + limit) / 1000) +
+    shared.net.host.notice("Heard again after " + std::to_string((now - shared.lag_guard.started_ms + 500) / 1000) +
                            " s: the match goes on");
   return step == LagStep::hold;
 }
