@@ -1,7 +1,6 @@
 #include "checks/between-ticks/frame-run.h"
 
 #include <algorithm>
-#include <array>
 #include <bit>
 #include <cstdio>
 #include <cstring>
@@ -37,38 +36,24 @@ using present::world_renderer::Surface;
 
 constexpr i32 sweep_width = 192;  // map pixels
 
-// One number for all the frames so far. Several threads read a frame, in parts that don't depend on their number.
+// One number for all the frames so far.
 class FramesDigest {
  public:
-  explicit FramesDigest(platform::job_pool::Pool* pool) : pool_(pool) {}
-
   void add(const Surface& frame) {
-    std::array<u64, 16> parts{};
-    platform::job_pool::run_bands(pool_, parts.size(), [&](u32 part) {
-      const std::size_t size = frame.pixels.size(), first = size * part / parts.size(),
-                        end = size * (part + 1) / parts.size();
-      parts[part] = digest_of(std::span{frame.pixels}.subspan(first, end - first));
-    });
-    value_ = mixed(value_, u64{frame.width} << 32 | frame.height);
-    for (const u64 part : parts) value_ = mixed(value_, part);
+    mix(u64{frame.width} << 32 | frame.height);
+    for (std::span<const u8> bytes = frame.pixels; !bytes.empty();) {
+      const std::size_t size = std::min(bytes.size(), sizeof(u64));
+      u64 word = 0;
+      std::memcpy(&word, bytes.data(), size);
+      mix(word);
+      bytes = bytes.subspan(size);
+    }
   }
   u64 value() const { return value_; }
 
  private:
-  static u64 mixed(u64 value, u64 word) { return std::rotl((value ^ word) * 0x9e3779b97f4a7c15, 29); }
-  static u64 digest_of(std::span<const u8> bytes) {
-    std::array<u64, 4> lanes{1, 2, 3, 4};  // each goes on without waiting for the others
-    while (!bytes.empty()) {
-      std::array<u64, 4> words{};
-      const std::size_t size = std::min(bytes.size(), sizeof words);
-      std::memcpy(words.data(), bytes.data(), size);
-      for (std::size_t i = 0; i < lanes.size(); ++i) lanes[i] = mixed(lanes[i], words[i]);
-      bytes = bytes.subspan(size);
-    }
-    return mixed(mixed(lanes[0], lanes[1]), mixed(lanes[2], lanes[3]));
-  }
+  void mix(u64 word) { value_ = std::rotl((value_ ^ word) * 0x9e3779b97f4a7c15, 29); }
 
-  platform::job_pool::Pool* pool_;
   u64 value_ = 0xcbf29ce484222325;
 };
 
@@ -149,7 +134,7 @@ struct FrameRun {
   u32 rate;
   u16 followed;
   LogFile log;
-  FramesDigest digest{draw_pool(runtime)};
+  FramesDigest digest{};
   Surface picture{};
   u64 frames = 0;
   std::size_t between_ticks = 0;

@@ -23,7 +23,7 @@ DestructionObserver* waiting_observer(Runtime& runtime) {
 }
 
 bool watched(const DestructionObserver& observer, const Unit& unit) {
-  return unit.type_index == observer.type && lives(unit);
+  return unit.type_index == observer.type && observer.victim.value_or(unit.index) == unit.index && lives(unit);
 }
 
 void find_living(DestructionObserver& observer, const sim::match_runtime::Match& match) {
@@ -63,6 +63,14 @@ std::optional<DestructionObserver> begin_destruction_observation(Runtime& runtim
     throw std::runtime_error("destruction observation needs receipt, canonical type and battle showcase");
   find_living(observer, *runtime.match);
   return observer;
+}
+
+void observe_victim(Runtime& runtime, u16 unit) {
+  DestructionObserver* observer = waiting_observer(runtime);
+  if (!observer) return;
+  observer->victim = unit;
+  observer->type = runtime.match->state.units[unit].type_index;
+  find_living(*observer, *runtime.match);
 }
 
 void observe_stage_tick(Runtime& runtime) {

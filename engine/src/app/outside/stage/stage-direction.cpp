@@ -237,6 +237,7 @@ void spawn_stage_unit(const StageCall& call, const StageUnit& unit, const std::s
   if (!made) call.fail(": " + type_name + " could not be placed");
   stage_state(call.runtime).current_unit = made->index;
   join_stage_group(call.runtime, made->index);
+  if (stage_state(call.runtime).current_group == "VICTIM") observe_victim(call.runtime, made->index);
   std::printf("stage: unit %u %s of player %d at %d,%d\n", made->index, type_name.c_str(), unit.player, unit.at.x,
               unit.at.y);
 }
