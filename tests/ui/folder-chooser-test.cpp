@@ -98,7 +98,7 @@ TEST_F(Chooser, IsOperatedWithKeys) {
   EXPECT_EQ(focused(), (Target{TargetKind::place, 1}));
   press(Key::right);
   EXPECT_EQ(focused(), (Target{TargetKind::place, 1})) << "there is no parent folder, and no other row is entered";
-  press(Key::down);
+  press(Key::next);
   press(Key::down);
   EXPECT_EQ(focused(), (Target{TargetKind::entry, 1}));
   EXPECT_EQ(press(Key::activate), (Target{TargetKind::entry, 1}));
@@ -158,7 +158,7 @@ TEST_F(Chooser, SaysInAnyLanguageWhatAFolderHolds) {
 TEST(SheetText, FitsIntoItsRoom) {
   const game_files::TextMeasure measure{[](std::string_view text, i32, bool) { return static_cast<i32>(text.size()); },
                                         {}};
-  const game_files::SheetText text{measure};
+  const game_files::SheetText text{measure, 1, true};
   EXPECT_EQ(text.fit("one two", 1, false, 7), "one two");
   EXPECT_EQ(text.fit("one two", 1, false, 6), "one…");  // the sign itself has three bytes
   EXPECT_EQ(text.fit("one two", 1, false, 2), "");
@@ -179,4 +179,5 @@ TEST(SheetText, FitsIntoItsRoom) {
   for (const auto& c : cases) {
     EXPECT_EQ(text.wrap(c.words, 1, false, c.width, c.max_lines), c.lines) << c.words;
   }
+  EXPECT_EQ((game_files::SheetText{measure}.wrap("/home/player/x", 1, false, 8, 0)), (Lines{"/home/pl", "ayer/x"}));
 }

@@ -114,9 +114,6 @@ TEST_F(GameFiles, WaysToAddFilesStandSideBySideWhereThereIsRoom) {
   viewport = {700, 900};
   lay_out();
   EXPECT_EQ(item(Kind::choose_folder).rect.x, item(Kind::choose_installer).rect.x);
-  viewport = {400, 700};
-  lay_out();
-  EXPECT_TRUE(says("Choose the game folder")) << "broken into lines where it is narrow, not cut";
 
   model.can_pick_folders = false;
   lay_out();

@@ -183,24 +183,6 @@ TEST_F(GameFilesOnScreen, AnotherFolderForAnAdditionIsAnAdditionToo) {
   EXPECT_EQ(read_tree(paths.destination), old_game);
 }
 
-TEST_F(GameFilesOnScreen, AHeldEscapeClosesTheQuestionAndNotTheScreen) {
-  write_tree(paths.destination, old_game);
-  const auto hold_escape = [](const Model&) {
-    for (const bool repeat : {false, true, true}) {
-      SDL_Event event{};
-      event.key.type = SDL_EVENT_KEY_DOWN;
-      event.key.key = SDLK_ESCAPE;
-      event.key.down = true;
-      event.key.repeat = repeat;
-      SDL_PushEvent(&event);
-    }
-  };
-  EXPECT_EQ(play(true, {{Step::manage, {Kind::add_files}},
-                        {Step::manage, {Kind::remove_all}, hold_escape, Sheet::add_files},
-                        {Step::manage, {}, {}, Sheet::remove_all}}),
-            GameFilesResult::quit);
-}
-
 TEST_F(GameFilesOnScreen, TheSettingsTellOfTheFilesAndOpenTheScreen) {
   using ui::engine_settings::DialogAction;
   write_tree(paths.destination, {{"brunma1.hpi", std::string(1500, 'x')}, {"music/1.mp3", ""}});

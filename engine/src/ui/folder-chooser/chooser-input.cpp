@@ -64,9 +64,7 @@ std::optional<i32> nearest_in_direction(const Layout& layout, const UiState& sta
     const i64 along = right * dx + down * dy;
     const bool same_row = top < from_top + from->rect.height && top + box->rect.height > from_top;
     if (along <= 0 || (dx != 0 && !same_row)) continue;
-    // The list is as wide as the sheet. By its middle a pad would jump over it, from button to button at the left.
-    const bool enters_list = box->target.kind == TargetKind::entry && from->target.kind != TargetKind::entry;
-    const i64 across = dx != 0 ? std::abs(down) : enters_list ? 0 : std::abs(right);
+    const i64 across = dx != 0 ? std::abs(down) : std::abs(right);
     const i64 score = along + 2 * across;
     if (nearest && score >= best) continue;
     nearest = static_cast<i32>(i);

@@ -202,7 +202,7 @@ Layout lay_out(const Model& model, const UiState& state, const Viewport& viewpor
   if (width <= 0 || height <= 0) return layout;
   const f32 smaller_side = static_cast<f32>(std::min(viewport.width, viewport.height)) / layout.sheet.scale;
   const Metrics& metrics = smaller_side < small_window ? compact_metrics : tablet_metrics;
-  BlockWriter writer{metrics, {measure, layout.sheet.scale}, state};
+  BlockWriter writer{metrics, {measure, layout.sheet.scale, true}, state};
 
   const Rect inner{viewport.inset_left, viewport.inset_top, width, height};
   add_header(writer.text, layout.sheet.items, metrics.header, inner,

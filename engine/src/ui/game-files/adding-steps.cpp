@@ -47,28 +47,28 @@ std::vector<Option> options_of(const Model& model) {
 
 void add_option_rows(const ScreenWriter& writer, Block& block, std::span<const Option> options) {
   const Metrics& sizes = writer.sizes;
-  const i32 least_height = writer.pixels(std::max(sizes.option_height, least_row_height));
+  const i32 height = writer.pixels(std::max(sizes.option_height, least_row_height));
   const i32 inset = writer.pixels(row_inset), icon = writer.pixels(sizes.option_icon);
   const i32 control = writer.pixels(control_height), between = writer.pixels(line_gap);
   i32 button = 0;
   for (const Option& option : options) button = std::max(button, writer.width_of(option.action, sizes.button));
   button = std::min(button, writer.width / 2);
   const i32 button_left = writer.right() - inset - button;
-  const i32 text_left = inset + icon + writer.pixels(row_text_gap);
-  const ScreenWriter beside =
-      writer.inside(text_left, button_left - writer.pixels(sizes.button_gap) - writer.left - text_left);
+  const i32 text_left = writer.left + inset + icon + writer.pixels(row_text_gap);
+  const i32 room = button_left - writer.pixels(sizes.button_gap) - text_left;
+  const TextStyle title{sizes.option_title, true, colour::light}, words{sizes.option_text, false, colour::muted};
+  const i32 title_height = writer.text.line_height(writer.text.font_size(title.size), true);
+  const i32 words_height = writer.text.line_height(writer.text.font_size(words.size), false);
 
   for (const Option& option : options) {
     if (&option != options.data()) block.height += writer.pixels(sizes.option_gap);
-    Block words;  // two lines, and more of them only in narrow windows
-    beside.add_words(words, option.title, {sizes.option_title, true, colour::light});
-    words.height += between;
-    beside.add_words(words, option.short_text, {sizes.option_text, false, colour::muted});
-    const i32 height = std::max(least_height, words.height + inset);
     const i32 top = block.height, middle = top + height / 2;
     add_box(block.items, ItemRole::panel, {writer.left, top, writer.width, height}, colour::line);
     add_icon(block.items, {writer.left + inset, middle - icon / 2, icon, icon}, option.glyph, colour::green, true);
-    place_items(words.items, block.items, middle - words.height / 2, {});
+    const i32 text_top = middle - (title_height + between + words_height) / 2;
+    add_line(writer.text, block.items, {text_left, text_top + title_height / 2}, room, option.title, title);
+    add_line(writer.text, block.items, {text_left, text_top + title_height + between + words_height / 2}, room,
+             option.short_text, words);
     writer.add_button(block, {button_left, middle - control / 2, button, control}, option.action, sizes.button.text);
     block.height += height;
   }

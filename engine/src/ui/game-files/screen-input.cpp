@@ -192,7 +192,7 @@ Outcome activate(Model& model, Interaction& interaction, const ScreenLayout& lay
 
 Control hit_test(const Layout& layout, Point point, i32 radius) {
   const Item* item = pressed_box(open_items(layout), point, std::max(radius, 0),
-                                 [](const Item& one) { return static_cast<bool>(one.control); });
+                                 [](const Item& one) { return one.control && one.enabled; });
   return item ? item->control : Control{};
 }
 

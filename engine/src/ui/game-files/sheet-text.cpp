@@ -48,7 +48,7 @@ std::size_t broken_length(const SheetText& text, std::string_view word, i32 size
     longest = ends[i];
     if (word[longest - 1] == '/' || word[longest - 1] == '\\') separator = longest;
   }
-  return separator ? separator : longest;
+  return text.breaks_paths && separator ? separator : longest;
 }
 
 Item text_item(const SheetText& text, ItemRole role, const TextStyle& style) {

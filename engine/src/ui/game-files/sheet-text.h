@@ -11,7 +11,8 @@ namespace zq::ui::game_files {
 // Measures in pixels, for one size of window.
 struct SheetText {
   const TextMeasure& measure;
-  f32 scale = 1;  // above 0
+  f32 scale = 1;              // above 0
+  bool breaks_paths = false;  // words wider than a line are broken behind a separator, where they have one
 
   i32 pixels(f32 points) const;
   i32 font_size(f32 points) const { return std::max(pixels(points), 1); }
@@ -20,8 +21,7 @@ struct SheetText {
 
   // The text, or as much of its beginning as fits with "…" behind it.
   std::string fit(std::string_view text, i32 size, bool bold, i32 width) const;
-  // With a limit, the last line says with "…" that something is missing. 0: no limit. Paths wider than a line are
-  // broken after a separator.
+  // With a limit, the last line says with "…" that something is missing. 0: no limit.
   std::vector<std::string> wrap(std::string_view text, i32 size, bool bold, i32 width, i32 max_lines) const;
 };
 

@@ -34,9 +34,6 @@ GameFilesStart begin_game_files(const Options& options) {
   start.screen_allowed = !options.no_game_files_screen;
   read_game_files_settings(start, options);
   start.recovery = recover_import(game_files_hooks(), start.import_paths, start.backed_up);
-  if (!start.recovery.message.empty()) {
-    std::fprintf(stderr, "zaqmire: the waiting change of the game files failed: %s\n", start.recovery.message.c_str());
-  }
   return start;
 }
 

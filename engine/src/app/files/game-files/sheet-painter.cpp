@@ -60,11 +60,9 @@ struct SheetPainter {
     painter.reset_clip();
     if (!box_of(item.clip).empty()) painter.set_clip(box_of(item.clip));
     paint_role(item, box);
-  }
-
-  void paint_focus(const Item& item) {
+    if (!item.focused) return;
     painter.reset_clip();
-    painter.outline_rounded_rect(grown(area_of(box_of(item.rect)), 5 * scale), 4 * scale, 2 * scale, accent);
+    painter.outline_rounded_rect(grown(area_of(box), 5 * scale), 4 * scale, 2 * scale, accent);
   }
 
   void paint_role(const Item& item, const Box& box) {
@@ -208,9 +206,6 @@ void paint_game_files(Canvas& canvas, const Layout& layout, FontStack* fonts) {
   painter.fill_rect({0, 0, canvas.width, canvas.height}, background);
   SheetPainter sheet{painter, fonts, std::max(layout.scale, least_scale)};
   for (const Item& item : layout.items) sheet.paint(item);
-  for (const Item& item : layout.items) {
-    if (item.focused) sheet.paint_focus(item);  // over its neighbours
-  }
 }
 
 ui::game_files::TextMeasure game_files_measure(FontStack* fonts) {

@@ -24,22 +24,17 @@ Uint32 wake_event() {
   return type;
 }
 
-// Held down, a key that answers would also answer the question that it has opened.
-std::optional<Key> answer(const SDL_KeyboardEvent& key, Key meaning) {
-  return key.repeat ? std::nullopt : std::optional{meaning};
-}
-
 std::optional<Key> key_of(const SDL_KeyboardEvent& key) {
   switch (key.key) {
     case SDLK_TAB:
       return key.mod & SDL_KMOD_SHIFT ? Key::previous : Key::next;
     case SDLK_RETURN:
     case SDLK_KP_ENTER:
-      return answer(key, Key::activate);
+      return Key::activate;
     case SDLK_PERIOD:
-      return key.mod & SDL_KMOD_GUI ? answer(key, Key::back) : std::nullopt;
+      return key.mod & SDL_KMOD_GUI ? std::optional{Key::back} : std::nullopt;
     case SDLK_ESCAPE:
-      return answer(key, Key::back);
+      return Key::back;
     case SDLK_UP:
       return Key::scroll_up;
     case SDLK_DOWN:
@@ -49,7 +44,7 @@ std::optional<Key> key_of(const SDL_KeyboardEvent& key) {
     case SDLK_PAGEDOWN:
       return Key::page_down;
     case SDLK_SPACE:
-      return answer(key, Key::activate_focus);
+      return Key::activate_focus;
     default:
       return {};
   }

@@ -140,10 +140,7 @@ void State::take_scan_failure() {
   if (scan_view.failure == Failure::not_demo_installer) {
     return show_problem(Problem::not_demo_installer, scan_view.message, file_name_of(held_sources));
   }
-  if (!scan_view.message.empty()) {
-    tell_game_files("the source could not be read: " + scan_view.message);
-    return show_problem(Problem::access_withdrawn, scan_view.message);
-  }
+  if (!scan_view.message.empty()) return show_problem(Problem::access_withdrawn, scan_view.message);
   give_up_source();
   go_home();
 }

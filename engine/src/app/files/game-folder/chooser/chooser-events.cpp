@@ -52,8 +52,6 @@ Direction pad_direction(u8 button) {
 }  // namespace
 
 void ChooserScreen::handle_event(const SDL_Event& event) {
-  // A double click on a folder means that folder, and not the one in it that then lies under the pointer.
-  if (clicked_folder_ && event.type == SDL_EVENT_MOUSE_BUTTON_DOWN && event.button.clicks % 2 == 0) return;
   if (const auto input = pointer_.take(event, window_.viewport())) return take_pointer(*input);
   switch (event.type) {
     case SDL_EVENT_QUIT:
@@ -84,9 +82,8 @@ void ChooserScreen::take_key(const SDL_KeyboardEvent& key) {
       return press_key(Key::right);
     case SDLK_RETURN:
     case SDLK_KP_ENTER:
-    case SDLK_SPACE:  // held down, it would go on into the first folder of each folder
-      if (!key.repeat) press_key(Key::activate);
-      return;
+    case SDLK_SPACE:
+      return press_key(Key::activate);
     case SDLK_ESCAPE:
       return press_key(Key::back);
     case SDLK_TAB:
@@ -120,11 +117,8 @@ void ChooserScreen::take_pointer(const PointerInput& input) {
       if (!press_->dragging()) return;
       ui.pressed = -1;
       break;
-    case PointerInput::Kind::up: {
-      const Target target = press_->dragging() ? Target{} : press_up(layout, ui, input.point());
-      clicked_folder_ = target.kind == TargetKind::entry;
-      act(target);
-    }
+    case PointerInput::Kind::up:
+      if (!press_->dragging()) act(press_up(layout, ui, input.point()));
       [[fallthrough]];
     case PointerInput::Kind::cancelled:
       press_.reset();

@@ -84,7 +84,6 @@ class ChooserScreen {
 
   SheetPointer pointer_;
   std::optional<SheetDrag> press_;
-  bool clicked_folder_ = false;  // with the last press
   ChooserPad pad_;
 
   std::filesystem::path home_, current_folder_;
