@@ -299,7 +299,7 @@ TEST_F(ModInstall, TheModThatIsPlayedChangesBetweenTwoRuns) {
   EXPECT_FALSE(take_change_outcome());
   const ModPrompt prompt = updated_prompt(outcome->change.change, outcome->change.incoming,
                                           outcome->change.installed.mod, mods / "tanks", outcome->result, false);
-  EXPECT_EQ(prompt.prompt.paragraphs[0].text, "Tanks is back to 1.0. 2.0 is kept, and \"Roll back\" brings it back.");
+  EXPECT_EQ(prompt.prompt.paragraphs[0].text, "Tanks is back to 1.0. 2.0 is kept, and ROLL BACK brings it back.");
   EXPECT_EQ(prompt.answers, (std::vector{Answer::open_folder, Answer::ok}));
 }
 

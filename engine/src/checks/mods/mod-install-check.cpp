@@ -104,7 +104,7 @@ struct InstallCheck : InstallDriver {
     require(revision(mod) == 2 && revision(kept) == 1, "REPLACE did not keep the first revision");
     press(SDLK_RETURN);
 
-    offer(pack_example("1.0", 3), "UPDATE MOD", "The folder kept for \"Roll back\" (1.0 revision 1) is removed.",
+    offer(pack_example("1.0", 3), "UPDATE MOD", "The folder kept for ROLL BACK (1.0 revision 1) is removed.",
           "the kept version's removal is not said");
     require(asks_first_for(Answer::cancel), "CANCEL is not marked first");
     answer(Answer::replace);
@@ -197,7 +197,7 @@ struct InstallCheck : InstallDriver {
     write_kept_profile(true);
     roll_back(broken, [this] { write_kept_profile(false); });
     require(shown() && shown()->prompt.title == "MOD NOT ROLLED BACK" &&
-                says("Broken Mod 1.0 revision 1, the version kept for \"Roll back\", cannot be played.") &&
+                says("Broken Mod 1.0 revision 1, the version kept for ROLL BACK, cannot be played.") &&
                 says("Nothing was changed."),
             "an unplayable kept version was not refused in a prompt");
     require(revision(broken) == 2, "an unplayable kept version was rolled back to");

@@ -77,7 +77,7 @@ struct ChangeRun {
   bool update() {
     const fs::path old = moves.role(old_prefix);
     if (!replace(old)) return false;
-    if (const auto kept = kept_folder(old); kept && !moves.discard(*kept)) {
+    if (const auto kept = kept_folder(old); kept && !moves.discard(*kept, "cannot drop the earlier kept version")) {
       result.left = moves.keep_visible(old);
       return true;
     }

@@ -42,19 +42,24 @@ std::error_code FolderMoves::move(const fs::path& from, const fs::path& to) {
   }
 }
 
-bool FolderMoves::discard(const fs::path& folder) {
-  if (!is_there(folder)) return true;
+fs::path FolderMoves::free_discard() const {
   for (u32 number = 1;; ++number) {
     fs::path free = role(discard_prefix);
     free += "-" + std::to_string(number);
-    if (is_there(free)) continue;
-    if (const std::error_code error = move(folder, free)) {
-      note("cannot move " + path_to_utf8(folder) + " aside to be deleted", error);
-      return false;
-    }
-    discards.push_back(std::move(free));
-    return true;
+    if (!is_there(free)) return free;
   }
+}
+
+bool FolderMoves::discard(const fs::path& folder, std::string_view trouble) {
+  if (!is_there(folder)) return true;
+  fs::path free = free_discard();
+  if (const std::error_code error = move(folder, free)) {
+    note(trouble.empty() ? "cannot move " + path_to_utf8(folder) + " aside to be deleted" : std::string{trouble},
+         error);
+    return false;
+  }
+  discards.push_back(std::move(free));
+  return true;
 }
 
 fs::path FolderMoves::keep_visible(const fs::path& folder) {

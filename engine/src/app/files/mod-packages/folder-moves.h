@@ -39,7 +39,9 @@ struct FolderMoves {
 
   // Never replaces anything.
   std::error_code move(const std::filesystem::path& from, const std::filesystem::path& to);
-  bool discard(const std::filesystem::path& folder);  // to be deleted later; nothing is there: true
+  std::filesystem::path free_discard() const;  // a name for a folder that is to be deleted later
+  // Gives it such a name; nothing is there: true. `trouble` begins the note when that fails.
+  bool discard(const std::filesystem::path& folder, std::string_view trouble = {});
   // Gives a folder a name that the player sees, and answers where it is now.
   std::filesystem::path keep_visible(const std::filesystem::path& folder);
 

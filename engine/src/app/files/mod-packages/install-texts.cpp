@@ -54,9 +54,9 @@ struct PromptWriter {
 
   void say_what_goes(const InstalledMod& kept) {
     if (kept.readable()) {
-      say("The folder kept for \"Roll back\" ({backup}) is removed.", {{"backup", version_label(kept.mod, true)}});
+      say("The folder kept for ROLL BACK ({backup}) is removed.", {{"backup", version_label(kept.mod, true)}});
     } else {
-      say("The folder kept for \"Roll back\", which holds no mod that can be read, is removed.");
+      say("The folder kept for ROLL BACK, which holds no mod that can be read, is removed.");
     }
   }
   void say_reload(bool reloads) {
@@ -83,9 +83,8 @@ ModPrompt update_question(const InstallPlan& plan, const Incoming& mod, const st
               {"file", file}});
   if (plan.older)
     writer.say("Revision {incoming} is older than the one installed.", {{"incoming", std::to_string(mod.revision)}});
-  writer.say(revision
-                 ? "Revision {installed} is kept, and \"Roll back\" on Mods in the Zaqmire settings brings it back."
-                 : "The version installed is kept, and \"Roll back\" on Mods in the Zaqmire settings brings it back.",
+  writer.say(revision ? "Revision {installed} is kept, and ROLL BACK on Mods in the Zaqmire settings brings it back."
+                      : "The version installed is kept, and ROLL BACK on Mods in the Zaqmire settings brings it back.",
              {{"installed", std::to_string(revision)}});
   if (plan.kept) writer.say_what_goes(*plan.kept);
   writer.say_reload(reloads);
@@ -102,7 +101,7 @@ ModPrompt reinstall_question(const InstallPlan& plan, const Incoming& mod, const
   if (plan.kept && plan.kept->readable()) {
     writer.say("The version kept, {backup}, stays.", {{"backup", version_label(plan.kept->mod, true)}});
   } else if (plan.kept) {
-    writer.say("The folder kept for \"Roll back\" stays.");
+    writer.say("The folder kept for ROLL BACK stays.");
   }
   writer.say_reload(reloads);
   writer.add_button("CANCEL", Answer::cancel);
@@ -116,7 +115,7 @@ ModPrompt other_version_question(const InstallPlan& plan, const Incoming& mod, c
   const std::string& installed = plan.installed.mod.version;
   writer.say("{title} {installed} is installed. Replace it with {incoming}, or install {incoming} alongside it?",
              {{"title", mod.title}, {"installed", installed}, {"incoming", mod.version}});
-  writer.say("Replacing keeps {installed}, and \"Roll back\" on Mods in the Zaqmire settings brings it back.",
+  writer.say("Replacing keeps {installed}, and ROLL BACK on Mods in the Zaqmire settings brings it back.",
              {{"installed", installed}});
   if (plan.kept) writer.say_what_goes(*plan.kept);
   writer.say_reload(reloads);
@@ -154,8 +153,6 @@ std::string refusal_text(const Problem& problem) {
     case Refusal::none:
     case Refusal::unreadable:
       break;
-    case Refusal::empty:
-      return tr("It is empty. Download or copy it again.");
     case Refusal::not_zip:
       return tr("It is not a zip archive.");
     case Refusal::damaged:
@@ -258,7 +255,7 @@ ModPrompt installed_prompt(const Incoming& mod, const fs::path& folder, bool can
   PromptWriter writer{"MOD INSTALLED"};
   writer.say("{title} {version} is installed in your Mods folder:", {{"title", mod.title}, {"version", mod.version}});
   writer.show_path(folder);
-  writer.say(can_play_now ? "Choose \"Play now\" to play it, or choose it later on Mods in the Zaqmire settings."
+  writer.say(can_play_now ? "Choose PLAY NOW to play it, or choose it later on Mods in the Zaqmire settings."
                           : "Choose it on Mods in the Zaqmire settings to play it.");
   return writer.finish_with_folder(can_play_now);
 }
@@ -272,11 +269,11 @@ ModPrompt updated_prompt(Change change, const Incoming& mod, const Incoming& rep
     writer.say("The files of {title} {version} were installed again.",
                {{"title", mod.title}, {"version", mod.version}});
   } else if (change == Change::roll_back) {
-    writer.say(result.kept ? "{title} is back to {new}. {old} is kept, and \"Roll back\" brings it back."
+    writer.say(result.kept ? "{title} is back to {new}. {old} is kept, and ROLL BACK brings it back."
                            : "{title} is back to {new}.",
                {{"title", mod.title}, {"new", now}, {"old", old}});
   } else {
-    writer.say(result.kept ? "{title} is now {new}. {old} is kept, and \"Roll back\" on Mods in the Zaqmire settings "
+    writer.say(result.kept ? "{title} is now {new}. {old} is kept, and ROLL BACK on Mods in the Zaqmire settings "
                              "brings it back."
                            : "{title} is now {new}.",
                {{"title", mod.title}, {"new", now}, {"old", old}});
@@ -302,22 +299,6 @@ ModPrompt refused_prompt(const std::string& name, const Problem& problem, bool n
   return writer.finish_with_ok();
 }
 
-ModPrompt lost_mod_prompt(const fs::path& folder, const std::string& title, const std::string& reason,
-                          const std::string& kept_version) {
-  PromptWriter writer{"MOD NOT PLAYED"};
-  writer.say("The game started without {title}, the mod chosen earlier:", {{"title", title}});
-  writer.show_path(folder);
-  writer.say_as_it_is(reason.empty() ? tr("The folder can no longer be found.") : reason);
-  if (kept_version.empty()) {
-    writer.say("Choose a mod again on Mods in the Zaqmire settings.");
-  } else {
-    writer.say("Its earlier version, {version}, is kept: \"Roll back\" brings it back and plays it.",
-               {{"version", kept_version}});
-    writer.add_button("ROLL BACK", Answer::roll_back);
-  }
-  return writer.finish_with_folder(false);
-}
-
 ModPrompt not_rolled_back_prompt(const std::string& title, const Problem& problem) {
   PromptWriter writer{"MOD NOT ROLLED BACK"};
   if (problem.lines.empty()) {
@@ -331,8 +312,7 @@ ModPrompt not_rolled_back_prompt(const std::string& title, const Problem& proble
 
 ModPrompt kept_version_refused_prompt(const std::string& title, const std::string& version, const std::string& reason) {
   PromptWriter writer{"MOD NOT ROLLED BACK"};
-  writer.say("{title} {to}, the version kept for \"Roll back\", cannot be played.",
-             {{"title", title}, {"to", version}});
+  writer.say("{title} {to}, the version kept for ROLL BACK, cannot be played.", {{"title", title}, {"to", version}});
   writer.say_as_it_is(reason);
   writer.say("Nothing was changed.");
   return writer.finish_with_ok();

@@ -8,7 +8,7 @@
 
 namespace zq::app::mod_install {
 
-enum class Answer : u8 { cancel, ok, replace, install_alongside, reinstall, open_folder, play_now, roll_back };
+enum class Answer : u8 { cancel, ok, replace, install_alongside, reinstall, open_folder, play_now };
 
 struct ModPrompt {
   ui::engine_settings::Prompt prompt;
@@ -27,9 +27,6 @@ ModPrompt installed_prompt(const Incoming& mod, const std::filesystem::path& fol
 ModPrompt updated_prompt(Change change, const Incoming& mod, const Incoming& replaced,
                          const std::filesystem::path& folder, const ChangeResult& result, bool can_play_now);
 ModPrompt refused_prompt(const std::string& name, const Problem& problem, bool nothing_changed);
-// `reason`: empty when the folder is gone. `kept_version`: empty when there is none to go back to.
-ModPrompt lost_mod_prompt(const std::filesystem::path& folder, const std::string& title, const std::string& reason,
-                          const std::string& kept_version);
 ModPrompt not_rolled_back_prompt(const std::string& title, const Problem& problem = {});
 ModPrompt kept_version_refused_prompt(const std::string& title, const std::string& version, const std::string& reason);
 

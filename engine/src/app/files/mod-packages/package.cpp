@@ -243,10 +243,6 @@ std::optional<Package> open_package(const fs::path& path, const PackageOptions& 
     problem = {.kind = Refusal::unreadable, .detail = "the file cannot be opened"};
     return {};
   }
-  if (file.size() == 0) {
-    problem = {.kind = Refusal::empty};
-    return {};
-  }
   Package package;
   package.path = path;
   package.file_name = path_to_utf8(path.filename());

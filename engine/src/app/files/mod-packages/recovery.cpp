@@ -27,6 +27,10 @@ struct Settling {
     moves.notes.push_back("moved " + path_to_utf8(from) + " to " + path_to_utf8(to));
     return true;
   }
+  void move_aside(const fs::path& folder) {
+    fs::path free = moves.free_discard();
+    if (move(folder, free)) moves.discards.push_back(std::move(free));
+  }
   bool installed() const { return is_there(moves.installed()); }
   bool keeps_a_version() const { return kept_folder(moves.installed()).has_value(); }
   void keep(const fs::path& folder) {
@@ -42,7 +46,7 @@ struct Settling {
     if (kept && !move(*kept, moves.backup())) {
       moves.keep_visible(replaced);
     } else {
-      moves.discard(replaced);
+      move_aside(replaced);
     }
   }
   void settle_old(const fs::path& old) {
@@ -50,7 +54,7 @@ struct Settling {
       move(old, moves.installed());
       return;
     }
-    if (const auto kept = kept_folder(old)) moves.discard(*kept);
+    if (const auto kept = kept_folder(old)) move_aside(*kept);
     keep(old);
   }
   void settle_restore(const fs::path& restore) {
@@ -65,7 +69,7 @@ struct Settling {
     if (left.replaced) settle_replaced(moves.role(replaced_prefix));
     if (left.old) settle_old(moves.role(old_prefix));
     if (left.restore) settle_restore(moves.role(restore_prefix));
-    if (left.staging) moves.discard(moves.role(staging_prefix));
+    if (left.staging) move_aside(moves.role(staging_prefix));
   }
 };
 

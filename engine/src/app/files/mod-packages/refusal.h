@@ -12,7 +12,6 @@ namespace zq::app::mod_install {
 enum class Refusal : u8 {
   none,
   unreadable,
-  empty,
   not_zip,
   damaged,
   no_profile,

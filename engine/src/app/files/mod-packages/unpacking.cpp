@@ -123,7 +123,8 @@ bool Unpacking::copy_some(Problem& problem) {
   if (!failed) file_.close();
   if (failed || !file_) {
     const std::error_code cause = last_error();
-    return refuse(problem, refusal_to_write(cause), name, "cannot write the file: " + cause.message());
+    return refuse(problem, refusal_to_write(cause), name,
+                  (failed ? "cannot write " : "cannot finish ") + path_to_utf8(staging() / path_from_utf8(name)));
   }
   file_open_ = false;
   ++files_done_;

@@ -43,15 +43,22 @@ PickedFolderCheck check_mod_folder(Runtime& runtime, const fs::path& folder) {
                                                      .preferences = &runtime.preferences.make().values});
   if (check.problem.empty() && check.folder_only) {  // it may still hide files that the game can't do without
     std::string problem = side_data_problem({folder, game}, data_word_for(runtime, engine_settings(runtime).language));
-    check.problem = problem;
-    if (!problem.empty()) check.details.push_back(std::move(problem));
+    if (!problem.empty()) {
+      check.problem = "That folder cannot be played; the log says why.";
+      check.details.push_back(std::move(problem));
+    }
   }
+  return check;
+}
+
+PickedFolderCheck check_chosen_mod(Runtime& runtime, const fs::path& folder) {
+  PickedFolderCheck check = check_mod_folder(runtime, folder);
   for (const std::string& line : check.details) std::fprintf(stderr, "zaqmire: the mod chosen: %s\n", line.c_str());
   return check;
 }
 
 std::string switch_to_mod(Runtime& runtime, const fs::path& folder) {
-  if (const PickedFolderCheck check = check_mod_folder(runtime, folder); !check.problem.empty()) {
+  if (const PickedFolderCheck check = check_chosen_mod(runtime, folder); !check.problem.empty()) {
     return ui::game_files::tr(check.problem);
   }
   take_live_settings(runtime);  // what a match that is over had changed for itself is not kept

@@ -8,8 +8,8 @@ namespace zq::app {
 
 class Runtime;
 
-// What speaks against playing a folder is also in the log.
-PickedFolderCheck check_mod_folder(Runtime&, const std::filesystem::path& folder);
+PickedFolderCheck check_mod_folder(Runtime&, const std::filesystem::path& folder);  // whether it can be played
+PickedFolderCheck check_chosen_mod(Runtime&, const std::filesystem::path& folder);  // also tells the log why not
 
 // The run ends when the folder can be played; else answers why not, for the player.
 std::string switch_to_mod(Runtime&, const std::filesystem::path& folder);

@@ -9,7 +9,6 @@
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/platform-hooks.h"
 #include "app/core/text/text-paths.h"
-#include "app/files/game-folder/failed-starts.h"
 #include "app/files/game-folder/mods/mod-choice.h"
 #include "app/files/mod-packages/pending-change.h"
 #include "app/files/mods/hand-over.h"
@@ -86,10 +85,13 @@ struct Installer {
     const fs::path copy = std::exchange(state.opened_copy, {});
     if (!copy.empty() && platform_hooks().release_package) platform_hooks().release_package(path_to_utf8(copy));
   }
-  void refuse(Problem problem, bool nothing_changed = false) {
+  void refuse(Problem problem) {
     name_folder(problem, mods_folder(runtime));
     log(refusal_text(problem) + (problem.detail.empty() ? "" : " (" + problem.detail + ")"));
     for (const std::string& line : problem.lines) log(line);
+    tell_refusal(std::move(problem), false);
+  }
+  void tell_refusal(const Problem& problem, bool nothing_changed) {
     tell(refused_prompt(path_to_utf8(state.file.filename()), problem, nothing_changed));
     finish_file();
   }
@@ -179,7 +181,12 @@ struct Installer {
         commit_change(mods_folder(runtime), state.folder, state.change, state.installed, waiting_moves());
     state.discarder.add(result.discards);
     state.shown_folder = target();
-    if (!result.done) return refuse(result.problem(), result.left.empty());
+    if (!result.done) {
+      Problem problem = result.problem();
+      name_folder(problem, mods_folder(runtime));
+      log("not put in place: " + result.text);
+      return tell_refusal(problem, result.left.empty());
+    }
     log("installed in " + path_to_utf8(target()));
     const bool play = can_play_now(runtime);
     tell(state.change == Change::install
@@ -220,15 +227,6 @@ struct Installer {
     }
   }
 
-  void tell_lost_mod(const LostMod& lost) {
-    const InstalledMod mod = read_installed_mod(lost.folder);
-    const auto kept = read_kept_version(lost.folder);
-    state.shown_folder = lost.folder;
-    tell(lost_mod_prompt(
-        lost.folder, mod.readable() ? mod.mod.title : path_to_utf8(lost.folder.filename()), lost.reason,
-        kept && kept->readable() ? version_label(kept->mod, kept->mod.version == mod.mod.version) : ""));
-  }
-
   // --- What the player answers ---
 
   void answer(Answer answer) {
@@ -246,10 +244,6 @@ struct Installer {
         state.shown->prompt.note = switch_to_mod(runtime, state.shown_folder);
         if (state.shown->prompt.note.empty()) go_idle();
         return;
-      case Answer::roll_back:
-        go_idle();
-        if (roll_back_mod(runtime, state.shown_folder) == RollBack::done) switch_to_mod(runtime, state.shown_folder);
-        return;
       case Answer::cancel:
       case Answer::ok:
         break;
@@ -257,7 +251,7 @@ struct Installer {
     if (state.placing) return;  // too late
     play_interface_sound(runtime, "Options");
     if (state.stage != Stage::telling) {
-      log("cancelled");
+      log(state.stage == Stage::unpacking ? "unpacking cancelled" : "cancelled");
       finish_file();
     }
     go_idle();
@@ -311,7 +305,6 @@ void tell_mod_installs(Runtime& runtime) {
   state.discarder.step();
   if (state.stage != Stage::idle) return;
   if (const auto outcome = take_change_outcome()) return installer.tell_outcome(*outcome);
-  if (const auto lost = take_lost_mod()) return installer.tell_lost_mod(*lost);
   if (const u64 now = SDL_GetTicks(); now >= state.next_handoff_poll) {
     state.next_handoff_poll = now + poll_milliseconds;
     take_handed_mod_files(runtime.sdl.window);
@@ -341,7 +334,10 @@ RollBack roll_back_mod(Runtime& runtime, const fs::path& folder) {
   };
   const auto kept = read_kept_version(folder);
   if (!kept || !kept->readable()) return refuse(not_rolled_back_prompt(title), "it keeps no version that can be read");
-  if (const PickedFolderCheck check = check_mod_folder(runtime, *kept_folder(folder)); !check.problem.empty()) {
+  const fs::path kept_files = *kept_folder(folder);
+  const PickedFolderCheck check = check_mod_folder(runtime, kept_files);
+  for (const std::string& line : check.details) log_line(path_to_utf8(kept_files) + ": " + line);
+  if (!check.problem.empty()) {
     const std::string version = version_label(kept->mod, kept->mod.version == mod.mod.version);
     return refuse(kept_version_refused_prompt(title, version, ui::game_files::tr(check.problem)),
                   "the version it keeps cannot be played");

@@ -108,7 +108,7 @@ void close_dialog(EngineSettingsState& state) {
 // A folder that can't be played is told in the dialog, which stays open.
 bool refuse_mod(Runtime& runtime, Dialog& dialog) {
   if (dialog.draft.mod_directory.empty()) return false;
-  const PickedFolderCheck check = check_mod_folder(runtime, path_from_utf8(dialog.draft.mod_directory));
+  const PickedFolderCheck check = check_chosen_mod(runtime, path_from_utf8(dialog.draft.mod_directory));
   if (check.problem.empty()) return false;
   dialog.draft.mod_directory = engine_settings(runtime).mod_directory;
   set_folder_notice(dialog, ui::engine_settings::translated(check.problem));

@@ -193,8 +193,8 @@ QuestionLines question_text_lines(const Dialog& dialog, const TextWidth& measure
   if (dialog.question_kind == QuestionKind::roll_back && row.details) {
     const Filling fillings[] = {
         {"title", row.name}, {"from", row.details->roll_back_from}, {"to", row.details->roll_back_to}};
-    std::string text = filled(
-        "Roll back {title} to {to}? {from} is kept in its place, and \"Roll back\" again brings it back.", fillings);
+    std::string text =
+        filled("Roll back {title} to {to}? {from} is kept in its place, and ROLL BACK again brings it back.", fillings);
     const std::string& active = dialog.mods.active_folder;
     if (!active.empty() && active == dialog.mods.folders[static_cast<std::size_t>(dialog.question_row)])
       text += " " + translated("The game reloads its data for the mod and returns to the main menu.");
