@@ -5,7 +5,6 @@
 #include <mutex>
 #include <string>
 #include <unordered_set>
-#include <utility>
 
 #include "base/ascii.h"
 #include "base/code-page.h"
@@ -22,8 +21,6 @@ std::string_view without_blanks(std::string_view text) {
   return text.substr(0, text.find_last_not_of(blanks) + 1);
 }
 
-thread_local HeardWarnings* listener = nullptr;
-
 // The key that begins a line, empty for other text.
 std::string_view entry_at(std::string_view line) {
   line = without_blanks(line);
@@ -32,9 +29,6 @@ std::string_view entry_at(std::string_view line) {
 }
 
 }  // namespace
-
-HeardWarnings::HeardWarnings() : outer(std::exchange(listener, this)) {}
-HeardWarnings::~HeardWarnings() { listener = outer; }
 
 void warn_of_data(std::string_view file, std::string_view key, std::string_view reason) {
   constexpr std::size_t longest_line = 400;
@@ -47,14 +41,11 @@ void warn_of_data(std::string_view file, std::string_view key, std::string_view 
   std::ranges::replace_if(
       line, [](unsigned char c) { return c < ' ' || c == 0x7F; }, ' ');
 
-  const std::string text = base::decode_game_text(line, true);
-  if (listener) listener->lines.push_back(text);
-
   static std::mutex mutex;
   static std::unordered_set<std::size_t> told;
   const std::scoped_lock lock{mutex};
   if (told.insert(std::hash<std::string>{}(base::lower(line))).second)
-    std::fprintf(stderr, "zaqmire: %s\n", text.c_str());
+    std::fprintf(stderr, "zaqmire: %s\n", base::decode_game_text(line, true).c_str());
 }
 
 void warn_of_faulty_text(std::string_view file, std::string_view text, const formats::tdf::ParseError& error) {

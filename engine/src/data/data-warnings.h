@@ -1,9 +1,7 @@
 // Data warnings: what the game's files say, but the engine had to drop or replace in order to go on.
 #pragma once
 
-#include <string>
 #include <string_view>
-#include <vector>
 
 namespace zq::formats::objects3d {
 struct Model;
@@ -17,17 +15,6 @@ namespace zq::data {
 
 // One line on the error stream, however often the file is read. `key` may be empty.
 void warn_of_data(std::string_view file, std::string_view key, std::string_view reason);
-
-// What is told on this thread while it lives, also if the error stream has heard it before.
-struct HeardWarnings {
-  HeardWarnings();
-  ~HeardWarnings();
-  HeardWarnings(const HeardWarnings&) = delete;
-  HeardWarnings& operator=(const HeardWarnings&) = delete;
-
-  std::vector<std::string> lines;
-  HeardWarnings* outer;
-};
 
 // A text of which nothing is used, as it can't be parsed.
 void warn_of_faulty_text(std::string_view file, std::string_view text, const formats::tdf::ParseError& error);

@@ -5,7 +5,6 @@
 
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
-#include "app/files/user-folder/notice-texts.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/hud/side-column/side-hud.h"
@@ -17,7 +16,6 @@
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/campaign/mission-start.h"
 #include "app/screens/frontend/maps/selected-map.h"
-#include "app/screens/mods/start-gaps.h"
 #include "app/screens/saves/load-match.h"
 #include "app/screens/saves/save-match.h"
 #include "assets/archive/hpi-layout.h"
@@ -208,26 +206,7 @@ TEST_F(ForeignData, AMatchWithoutACommanderDoesNotStartAndSaysWhy) {
   EXPECT_THAT(told + runtime->state.status_text, HasSubstr("is missing; see units/ARMCOM.FBI"));
 }
 
-TEST_F(ForeignData, TheWindowTellsWhatIsWrongWithACommandersFile) {
-  profile = std::make_shared<data::mod_profile::ModProfile>();
-  const struct {
-    const char *from, *to, *told;
-  } cases[] = {
-      {"canmove=1;", "canmove;", "(line 14); nothing of the file is used"},
-      {"Objectname=", "Objectname=no", "units/armcom.FBI: Objectname: there is no model 'noarmcom'"},
-      {"UnitName=", "UnitName=X", "units/armcom.FBI: UnitName: 'XARMCOM' is not the name of the file"},
-  };
-  for (const auto& c : cases) {
-    replace("units/armcom.fbi", c.from, c.to);
-    start_program();
-    const ModStartGaps gaps = mod_start_gaps(*runtime);
-    EXPECT_TRUE(gaps.games_refused() && gaps.only_faults()) << c.told;
-    EXPECT_THAT(mod_files_missing_notice("Tanks", gaps, game).paragraphs.at(1).text, HasSubstr(c.told));
-    replace("units/armcom.fbi", c.to, c.from);
-  }
-}
-
-TEST_F(ForeignData, AThirdSideHasItsNameAndMissesItsPageOfOrders) {
+TEST_F(ForeignData, AThirdSideHasItsName) {
   profile = std::make_shared<data::mod_profile::ModProfile>();
   change("gamedata/sidedata.tdf", [](std::string& text) {
     const std::size_t begin = text.find("[SIDE1]"), end = text.find("[CANBUILD]");
@@ -239,10 +218,6 @@ TEST_F(ForeignData, AThirdSideHasItsNameAndMissesItsPageOfOrders) {
   });
   start_program();
   EXPECT_EQ(ui::frontend_renderer::presentation_side_name(2), "Order");
-  const ModStartGaps gaps = mod_start_gaps(*runtime);
-  ASSERT_EQ(gaps.missing_side_files.size(), 1u);
-  EXPECT_EQ(gaps.missing_side_files[0].file, "guis/NEWGEN.GUI");
-  EXPECT_FALSE(gaps.games_refused());
 }
 
 TEST_F(ForeignData, ANewUnitsButtonTakesNoOthersPlace) {

@@ -40,6 +40,7 @@
 #include "checks/settings-clicks.h"
 #include "checks/synthetic-clicks.h"
 #include "data/data-layout.h"
+#include "data/languages.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
 #include "ui/engine-settings/dialog/dialog-input.h"
@@ -254,7 +255,8 @@ struct WarningCheck {
     require_warning(!mod_start_gaps(runtime).any(), "the game played without a mod warns");
     Dialog* dialog = ask_for("logoless");
     require_warning(dialog && !runtime.state.soft_restart &&
-                        dialog->folder_notice.starts_with("Section [LOGO] is missing from GAMEDATA/SIDEDATA.TDF") &&
+                        dialog->folder_notice ==
+                            data::languages::interface_text("That folder cannot be played; the log says why.") &&
                         dialog->draft.mod_directory == engine_settings(runtime).mod_directory,
                     "the switch to warning-check-logoless was not refused");
     take_engine_settings_action(runtime, dialog_key(*dialog, DialogKey::back));
@@ -346,21 +348,14 @@ struct WarningCheck {
 
   void play_without_a_commander() const {
     require_played("dropped");
-    const auto& record = side_table(runtime).sides[0];
-    const std::string commander = record.commander;
-    const std::string refused = "The " + std::string{record.name} + " commander (" + commander + ") can't be used: " +
-                                data::defs::data_path(data::defs::DataDirectory::units, base::lower(commander)) + "." +
-                                data::defs::unit_extension() +
-                                ": Copyright: 'A made-up line' doesn't begin with 'Copyright', and ContentOrigin is "
-                                "not 'independent'; the unit is left out.";
     expect_warning("Warning Check Dropped", folder("dropped"),
-                   {refused, side_line("anims/" + std::string{panels} + ".GAF"),
+                   {commander_line(0), side_line("anims/" + std::string{panels} + ".GAF"),
                     "Its games can't start until the mod's files are added to its folder:"},
                    "the warning of the dropped commander and the missing panels did not show over the main menu");
     close_for_good(SDLK_RETURN);
     std::puts(
-        "mod warning check: a commander whose unit the catalog drops was told with the reason, a side's missing panels "
-        "as missing, and nothing else");
+        "mod warning check: a commander whose unit the catalog drops and a side's missing panels warned as missing, "
+        "and nothing else");
     switch_to("whole");
   }
 

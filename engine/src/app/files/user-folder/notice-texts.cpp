@@ -35,23 +35,19 @@ ui::engine_settings::Notice saves_moved_notice(const MovesTold& moves, const std
 ui::engine_settings::Notice mod_files_missing_notice(const std::string& mod, const ModStartGaps& gaps,
                                                      const std::filesystem::path& mod_folder) {
   ui::engine_settings::Notice notice;
-  const bool all_there = gaps.only_faults();
-  notice.title = all_there ? "MISTAKE IN THE MOD'S FILES" : "MOD FILES MISSING";
+  notice.title = "MOD FILES MISSING";
   notice.action_label = "OPEN MOD FOLDER";
-  notice.paragraphs = {
-      {(mod.empty() ? "This mod" : mod) + (all_there ? " has a file that can't be used." : " is missing files.")}};
+  notice.paragraphs = {{(mod.empty() ? "This mod" : mod) + " is missing files."}};
   if (gaps.no_units) notice.paragraphs.push_back({"None of this mod's units were found."});
   for (const SideCommander& side : gaps.missing_commanders) {
-    const std::string commander = "The " + side.side + " commander (" + side.commander + ")";
     notice.paragraphs.push_back(
-        {commander + (side.fault.empty() ? " isn't in this mod's units." : " can't be used: " + side.fault + ".")});
+        {"The " + side.side + " commander (" + side.commander + ") isn't in this mod's units."});
   }
   for (const SideFileGap& gap : gaps.missing_side_files) {
     notice.paragraphs.push_back(
         {"The " + gap.side + " side's " + gap.file + " isn't in this mod's files; games show without it."});
   }
-  notice.paragraphs.push_back({all_there ? "Its games can't start until that is mended in the mod's folder:"
-                               : gaps.games_refused()
+  notice.paragraphs.push_back({gaps.games_refused()
                                    ? "Its games can't start until the mod's files are added to its folder:"
                                    : "Its games still start. Add the missing files to its folder to show them:"});
   notice.paragraphs.push_back({path_to_utf8(plain_folder(mod_folder)), true});

@@ -21,9 +21,7 @@
 #include "base/ascii.h"
 #include "data/asset-files.h"
 #include "data/data-layout.h"
-#include "data/data-warnings.h"
 #include "data/definitions/units.h"
-#include "ui/hud/orders/build-menu.h"
 
 namespace zq::app {
 namespace {
@@ -65,14 +63,7 @@ ModStartGaps unit_gaps(const Files& files, const std::vector<SideCommander>& com
   for (const std::string& name : names) {
     if (std::string unit = unit_of_file(files, name); !unit.empty()) units.push_back(std::move(unit));
   }
-  ModStartGaps gaps = find_mod_start_gaps(units, commanders);
-  for (SideCommander& missing : gaps.missing_commanders) {
-    const auto file = file_of_unit(names, missing.commander);
-    const data::HeardWarnings heard;
-    if (file) unit_of_file(files, *file);
-    if (!heard.lines.empty()) missing.fault = heard.lines.front();
-  }
-  return gaps;
+  return find_mod_start_gaps(units, commanders);
 }
 
 }  // namespace
@@ -115,10 +106,6 @@ ModStartGaps mod_start_gaps(Runtime& runtime) {
   for (std::size_t i = 0; i < std::min(count, missing.size()); ++i) {
     gaps.missing_side_files.push_back({sides.sides[missing[i].side].name, missing[i].path});
   }
-  for (u32 i = 0; i < sides.count; ++i) {
-    const std::string page = gui_path(ui::hud::format_general_page_name(sides.sides[i].name_prefix));
-    if (!files.exists(files.context, page.c_str())) gaps.missing_side_files.push_back({sides.sides[i].name, page});
-  }
   return gaps;
 }
 
@@ -152,7 +139,7 @@ bool start_skirmish_from_setup(Runtime& runtime, const ui::frontend_state::main_
     if (const ModStartGaps gaps = mod_start_gaps(runtime); gaps.games_refused()) {
       show_mod_warning(runtime, gaps);
     } else {
-      show_frontend_message(runtime, with_refused_archives(runtime.options, text), 320);
+      show_frontend_message(runtime, text, 320);
     }
     return false;
   }

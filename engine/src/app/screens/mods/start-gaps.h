@@ -1,7 +1,6 @@
 // What a mod lacks that a match would need, and how a start that fails is told.
 #pragma once
 
-#include <algorithm>
 #include <filesystem>
 #include <string>
 #include <vector>
@@ -15,7 +14,6 @@ class Runtime;
 
 struct SideCommander {
   std::string side, commander;  // the commander's unit; empty when the side names none
-  std::string fault{};          // of its file, if there is one that can't be used
 };
 struct SideFileGap {
   std::string side, file;
@@ -26,11 +24,6 @@ struct ModStartGaps {
   std::vector<SideFileGap> missing_side_files;  // games go on without them
 
   bool games_refused() const { return no_units || !missing_commanders.empty(); }
-  // Everything is there, but with a mistake in it.
-  bool only_faults() const {
-    return !no_units && !missing_commanders.empty() && missing_side_files.empty() &&
-           std::ranges::none_of(missing_commanders, &std::string::empty, &SideCommander::fault);
-  }
   bool any() const { return games_refused() || !missing_side_files.empty(); }
 };
 

@@ -31,13 +31,6 @@ std::vector<std::string> lines_of(const std::vector<data::mod_profile::Diagnosti
   return lines;
 }
 
-// The player knows which folder he has picked, and the window has little room.
-std::string without_folder(const std::string& line, const fs::path& folder) {
-  const std::string place = path_to_utf8(folder);
-  return line.starts_with(place) ? line.substr(std::min(line.find_first_not_of("/: ", place.size()), line.size()))
-                                 : line;
-}
-
 std::optional<std::vector<u8>> read_profile(const fs::path& file) {
   std::ifstream stream{file, std::ios::binary};
   if (!stream) return {};
@@ -152,16 +145,16 @@ PickedFolderCheck check_picked_mod_folder(const fs::path& picked, const fs::path
   std::string message;
   const bool has_profile = find_mod_profile(picked, message).has_value();
   if (!message.empty()) {
-    check.problem = without_folder(message, picked);
+    check.problem = "That folder's zqmod.yaml cannot be read.";
     check.details = {message};
     return check;
   }
   const FolderProfile resolved = resolve_folder_profile(
       {picked, game_folder}, {picked, {}, choice.accept_unimplemented_hacks, choice.preferences});
   if (!resolved.errors.empty() || (has_profile && !resolved.profile)) {
+    check.problem = has_profile ? "Its zqmod.yaml cannot be played; the log says why."
+                                : "That folder cannot be played; the log says why.";
     check.details = resolved.errors;
-    check.problem =
-        resolved.errors.empty() ? "That folder cannot be played." : without_folder(resolved.errors.front(), picked);
     return check;
   }
   check.folder_only = !has_profile;
