@@ -10,7 +10,6 @@
 #include "editor/window/app.h"
 #include "platform/forms/loop.h"
 #include "support/command.h"
-#include "support/folder-tree.h"
 #include "support/hand.h"
 #include "support/programs/started-program.h"
 #include "support/virtual-display.h"
@@ -299,18 +298,10 @@ TEST_F(EditorWindow, APlaytestPlaysTheSchemaThatIsShownAtAnyDifficulty) {
   EXPECT_EQ(Document::open(package).schema(2).get("Type"), "Hard");
   EXPECT_EQ(Document::open(package).schema(3).find("units"), nullptr);
   auto words = native::playtest_arguments(app->game_data, package, "untitled");
-  std::ranges::copy(native::playtest_difficulty(Document::open(package).schema(2)), std::back_inserter(words));
   words.insert(words.begin(), {"HalveksBrunmark", "--headless-check", "--match-ticks", "1"});
   test::StartedProgram game{words, home.path()};
   game.finish();
-  EXPECT_THAT(game.output(), AllOf(HasSubstr("with 3 placed units"), HasSubstr("difficulty 2")));
-
-  const fs::path mod = home / "mod";
-  test::write_tree(mod, {{"zqmod.yaml", "zqmod: 1\nid: m\nname: M\nversion: \"1\"\n"}});
-  words.insert(words.end(), {"--mod-dir", mod});
-  test::StartedProgram modded{words, home.path()};
-  modded.finish();
-  EXPECT_THAT(modded.output(), AllOf(HasSubstr("mod profile m 1"), HasSubstr("with 3 placed units")));
+  EXPECT_THAT(game.output(), HasSubstr("with 3 placed units"));
 }
 
 TEST(EditorPlaytest, AMapForSkirmishesBeginsWithItsCommanders) {
@@ -325,7 +316,6 @@ TEST(EditorPlaytest, AMapForSkirmishesBeginsWithItsCommanders) {
   EXPECT_EQ(units->children[0].get("Player"), "2");  // a mission would leave out what is nobody's
   EXPECT_EQ(units->children[2].get("UnitName") + units->children[2].get("XPos"), "CORCOM384");
   EXPECT_EQ(copy.find_schema(0)->get("Type"), "Easy");
-  EXPECT_THAT(native::playtest_arguments("/game", "/package", "a", "/mod"), testing::Contains("/mod"));
 }
 
 TEST_F(EditorWindow, TextsInTheGamesCodePageAreShownAndKept) {

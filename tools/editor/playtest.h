@@ -52,29 +52,13 @@ inline Document playtest_copy(Document document, int shown_schema) {
   return document;
 }
 
-// Nothing for a schema of skirmishes: then the player's last difficulty does as well.
-inline std::vector<std::string> playtest_difficulty(const Node& schema) {
-  constexpr std::string_view types[] = {"Easy", "Medium", "Hard"};
-  for (std::size_t i = 0; i < std::size(types); ++i) {
-    if (begins_with(schema.get("Type"), types[i])) return {"--difficulty", std::to_string(i)};
-  }
-  return {};
-}
-
 // Absolute paths, since the game starts in a folder of its own.
 inline std::vector<std::string> playtest_arguments(const std::filesystem::path& game_data,
-                                                   const std::filesystem::path& package, std::string_view map_id,
-                                                   const std::filesystem::path& mod = {}) {
+                                                   const std::filesystem::path& package, std::string_view map_id) {
   if (!valid_identifier(map_id)) throw std::runtime_error("Invalid playtest map ID");
-  std::vector<std::string> words{
-      "--game-dir",  absolute(game_data).string(), "--content-overlay", absolute(package).string(),
-      "--campaign",  std::string{map_id},          "--mission",         "0",
-      "--skip-intro"};
-  if (!mod.empty()) words.insert(words.end(), {"--mod-dir", absolute(mod).string()});
-  // The looks of the small game lie beside it and fit no other.
-  const std::filesystem::path looks = absolute(game_data).parent_path() / "fixture-visuals";
-  if (game_data.filename() == "Content" && exists(looks)) words.insert(words.end(), {"--visuals-dir", looks.string()});
-  return words;
+  return {"--game-dir",  absolute(game_data).string(), "--content-overlay", absolute(package).string(),
+          "--campaign",  std::string{map_id},          "--mission",         "0",
+          "--skip-intro"};
 }
 
 }  // namespace kry::editor::native

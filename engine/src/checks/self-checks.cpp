@@ -3,6 +3,7 @@
 #include <optional>
 #include <stdexcept>
 
+#include "app/core/options/option-table.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/metal/metal-view.h"
@@ -39,54 +40,56 @@ void check_multiplayer_menu(Runtime& runtime) {
   call_hook_or_raise(runtime.extension, &Extension::check_multiplayer_menu, runtime);
 }
 
+// Of several that are asked for, the first in this order runs.
 constexpr struct {
-  bool Options::*asked;
+  const char* option;
   void (*run)(Runtime& runtime);
 } checks[] = {
-    {&Options::check_navigation, check_navigation},
-    {&Options::check_terminal_session, check_terminal_session},
-    {&Options::check_multiplayer_menu, check_multiplayer_menu},
-    {&Options::check_briefing_narration, check_briefing_narration},
-    {&Options::check_audio_routing, check_audio_routing},
-    {&Options::check_match_layers, check_match_layers},
-    {&Options::check_ground_view, check_ground_view},
-    {&Options::check_render_tiers, check_render_tiers},
-    {&Options::check_renderer_ladder, check_renderer_ladder},
-    {&Options::check_engine_settings, check_engine_settings},
-    {&Options::check_frontend_controls, check_frontend_controls},
-    {&Options::check_movie_routes, check_movie_routes},
-    {&Options::check_touch_controls, check_touch_controls},
-    {&Options::check_pad_controls, check_pad_controls},
-    {&Options::check_scroll_bars, check_scroll_bars},
-    {&Options::check_saved_volumes, [](Runtime& runtime) { check_options_volumes(runtime, true); }},
-    {&Options::check_options_volumes, [](Runtime& runtime) { check_options_volumes(runtime, false); }},
-    {&Options::check_mod_switch, check_mod_switch},
-    {&Options::check_mod_install, check_mod_install},
-    {&Options::check_mod_warning, check_mod_warning},
-    {&Options::check_user_folder, check_user_folder},
-    {&Options::check_match_dialogs, check_match_dialogs},
-    {&Options::check_load_save, check_load_save},
-    {&Options::check_paused_save, check_paused_save},
-    {&Options::check_match_orders, check_match_orders},
-    {&Options::check_kill_board, check_kill_board},
-    {&Options::check_patrol_reclaim, check_patrol_reclaim},
-    {&Options::check_reclaim_cursor, check_reclaim_cursor},
-    {&Options::check_pointer_interfaces, check_pointer_interfaces},
-    {&Options::check_factory_orders, check_factory_orders},
-    {&Options::check_unit_speech, check_unit_speech},
-    {&Options::check_download_builds, check_download_builds},
-    {&Options::check_stockpile_builds, check_stockpile_builds},
-    {&Options::check_unit_page_memory, check_unit_page_memory},
-    {&Options::check_side_column, check_side_column},
-    {&Options::check_match_bars, check_match_bars},
+    {"--check-navigation", check_navigation},
+    {"--check-terminal-session", check_terminal_session},
+    {"--check-ground-view", check_ground_view},
+    {"--check-match-dialogs", check_match_dialogs},
+    {"--check-load-save", check_load_save},
+    {"--check-movie-routes", check_movie_routes},
+    {"--check-frontend-controls", check_frontend_controls},
+    {"--check-scroll-bars", check_scroll_bars},
+    {"--check-saved-volumes", [](Runtime& runtime) { check_options_volumes(runtime, true); }},
+    {"--check-options-volumes", [](Runtime& runtime) { check_options_volumes(runtime, false); }},
+    {"--check-engine-settings", check_engine_settings},
+    {"--check-user-folder", check_user_folder},
+    {"--check-mod-switch", check_mod_switch},
+    {"--check-mod-warning", check_mod_warning},
+    {"--check-mod-install", check_mod_install},
+    {"--check-renderer-ladder", check_renderer_ladder},
+    {"--check-audio-routing", check_audio_routing},
+    {"--check-briefing-narration", check_briefing_narration},
+    {"--check-match-layers", check_match_layers},
+    {"--check-render-tiers", check_render_tiers},
+    {"--check-match-orders", check_match_orders},
+    {"--check-factory-orders", check_factory_orders},
+    {"--check-unit-speech", check_unit_speech},
+    {"--check-download-builds", check_download_builds},
+    {"--check-stockpile-builds", check_stockpile_builds},
+    {"--check-unit-page-memory", check_unit_page_memory},
+    {"--check-side-column", check_side_column},
+    {"--check-match-bars", check_match_bars},
+    {"--check-unit-pages", check_unit_pages},
+    {"--check-unit-language", check_unit_language},
+    {"--check-kill-board", check_kill_board},
+    {"--check-paused-save", check_paused_save},
+    {"--check-patrol-reclaim", check_patrol_reclaim},
+    {"--check-reclaim-cursor", check_reclaim_cursor},
+    {"--check-pointer-interfaces", check_pointer_interfaces},
+    {"--check-touch-controls", check_touch_controls},
+    {"--check-pad-controls", check_pad_controls},
+    {"--check-multiplayer-menu", check_multiplayer_menu},
 };
 
 void (*asked_check(const Options& options))(Runtime&) {
   for (const auto& check : checks) {
-    if (options.*check.asked) return check.run;
+    if (option_given(options, check.option)) return check.run;
   }
-  if (!options.check_unit_pages.empty()) return check_unit_pages;
-  return options.check_unit_language.empty() ? nullptr : check_unit_language;
+  return nullptr;
 }
 
 }  // namespace

@@ -83,12 +83,6 @@ TEST_F(CampaignRun, CountsTheUnitsEveryThreeHundredTicks) {
   EXPECT_EQ(status, 0);
 }
 
-TEST_F(CampaignRun, ARestartThatNeverCameIsAFailure) {
-  options.match_ticks = 5;
-  options.restart_at = 6;
-  EXPECT_THAT(run(), HasSubstr("--restart-at: the run ended at tick 5"));
-}
-
 TEST_F(CampaignRun, FailedTicksAreTalliedByTheirTextAndTheRunGoesOn) {
   options.match_ticks = 605;
   rig = break_next_tick;

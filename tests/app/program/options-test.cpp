@@ -40,14 +40,11 @@ TEST(Options, RefuseWithTheirOwnLine) {
   } cases[] = {
       {"--game-dir", "--game-dir requires a value"},
       {"--game-dir EMPTY", "--game-dir requires a value"},
-      {"--check-continuous-motion",
-       "--check-continuous-motion needs a FIXTURE.json, --continuous-motion-output FOLDER and "
-       "--continuous-motion-phase calibrate|verify"},
+      {"--check-continuous-motion", "--check-continuous-motion requires a value"},
       {"--nonsense", "unknown option: --nonsense"},
       {"-d -r", "-r registers the game for multiplayer, which this game does not need"},
       {"-C", "-C is not handled by this build"},
-      {"--frames 10000001", "--frames expects a whole number from 0 through 10,000,000"},
-      {"--mission abc", "--mission expects a whole number from 0 through 10,000,000"},
+      {"--frames 10000001", "frame counts must be integers from 0 through 10,000,000"},
       {"--max-fps 29", "--max-fps expects 0 for no limit, or frames a second from 30 through 1000"},
       {"--resolution 800X600", "--resolution expects WIDTHxHEIGHT"},
       {"--zoom 1.5x", "--zoom expects a positive number"},
@@ -62,12 +59,7 @@ TEST(Options, RefuseWithTheirOwnLine) {
       {"--no-hardware-acceleration --hardware-acceleration",
        "--hardware-acceleration and --no-hardware-acceleration cannot be used together"},
       {"--campaign x", "--campaign and --mission are used together"},
-      {"--campaign x --mission 0 --difficulty 3", "--difficulty expects 0 (easy), 1 (medium) or 2 (hard)"},
-      {"--difficulty 1", "--difficulty needs --campaign and --mission"},
-      {"--past-outcome", "--past-outcome needs --headless-check, --campaign and --mission"},
-      {"--headless-check --save-file x", "--save-file needs --save-after"},
-      {"--save-after 5", "--save-after needs --headless-check"},
-      {"--remember-game-dir x --game-dir y", "--remember-game-dir and --game-dir name different folders"},
+      {"--restart-at 5", "--restart-at needs --campaign and --mission"},
       {"--match-ticks 5 --frame-rate 30 --load x", "--frame-rate draws a headless skirmish of --match-ticks ticks"},
       {"--render-script x --seed 1", "--render-script cannot be used with --seed"},
       {"--render-script x --zoom 1.5", "--render-script cannot be used with --zoom"},
@@ -92,7 +84,7 @@ TEST(Options, DeriveWhoWatchesAndHowTimeRuns) {
       {"", false, false, true, false},
       {"-d", false, false, false, false},
       {"-d --full-screen", false, false, true, false},
-      {"--resolution 800x600", false, false, false, false},
+      {"--resolution 800x600", false, false, true, false},
       {"--frames 3", true, false, false, false},
       {"--headless-check", true, true, false, false},
       {"--windowless-control", true, false, false, true},
@@ -111,6 +103,7 @@ TEST(Options, DeriveWhoWatchesAndHowTimeRuns) {
   EXPECT_EQ(parse("--showcase skirmish-battle").seed, 1u);
   EXPECT_EQ(parse("--check-game-files").frames, 30u);
   EXPECT_EQ(parse("--mod --skip-intro").mod_file, "--skip-intro");
+  EXPECT_EQ(parse("--mod-dir a --content-overlay b").mod_dir, "b");
   EXPECT_STREQ(parse("-d english").switches.language.data(), "english");
 }
 

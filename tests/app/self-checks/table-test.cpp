@@ -201,10 +201,6 @@ const bool registered = register_rows({
         "game --headless-check --match-ticks 120 --save-after 60 --save-file a.sav --give-orders"),
     Row{"SaveBeyondTheLastTick", headless + "--match-ticks 10 --save-after 30", "the run ended at tick 10"}.ending_with(
         1),
-    Row{"SavedGameInTheWindow", "--load a.sav --frames 5 --snapshot a.ppm"}
-        .after("game --headless-check --match-ticks 40 --save-after 30 --save-file a.sav")
-        .then("test -s a.ppm"),
-    Row{"MissingSavedGameInTheWindow", "--load a.sav --frames 5", "cannot read a.sav"}.ending_with(1),
     Row{"Benchmark", "--benchmark 60"},
     Row{"CapturedVideo", "--resolution 640x480 --frames 10 --capture-video a.mp4"}.then("test -s a.mp4"),
     Row{"LocalControl", "--local-control --frames 60"},

@@ -84,11 +84,7 @@ void export_package(App& app) {
 }
 
 void launch(App& app, const fs::path& package) {
-  const Controller& shown = app.controller;
-  auto arguments = native::playtest_arguments(app.game_data, package, shown.document.map_id, shown.catalog->mod);
-  if (const Node* schema = shown.document.find_schema(shown.schema)) {
-    std::ranges::copy(native::playtest_difficulty(*schema), std::back_inserter(arguments));
-  }
+  const auto arguments = native::playtest_arguments(app.game_data, package, app.controller.document.map_id);
   if (int error = 0;
       !zq::platform::start_detached(app.game_executable, arguments, app.game_executable.parent_path(), error)) {
     throw std::runtime_error("Cannot launch the selected game executable");

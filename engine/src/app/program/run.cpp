@@ -5,26 +5,17 @@
 #include "app/core/options/options.h"
 #include "app/core/runtime/run-modes.h"
 #include "app/core/runtime/runtime.h"
-#include "app/core/text/text-paths.h"
 #include "app/core/window/host-window.h"
-#include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/output/captures/video-capture.h"
-#include "app/drawing/output/output-layers.h"
-#include "app/drawing/output/render.h"
 #include "app/drawing/output/window/window-start.h"
 #include "app/files/user-folder/player-folder.h"
 #include "app/outside/control/local-control.h"
-#include "app/outside/network/screens/multiplayer-screens.h"
 #include "app/program/play.h"
 #include "app/screens/frontend/preferences/preference-host.h"
-#include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/menu-sounds.h"
-#include "app/screens/saves/offered-games.h"
 #include "app/sound/music-host.h"
-#include "base/scoped-value.h"
 #include "data/asset-files.h"
 #include "data/definitions/files.h"
-#include "present/world/viewport.h"
 
 namespace zq::app {
 namespace {
@@ -45,32 +36,13 @@ void warn_of_other_data(const Runtime& runtime) {
   }
 }
 
-void load_named_game(Runtime& runtime) {
-  load_game_or_tell(runtime, path_from_utf8(runtime.options.load_file));
-  if (runtime.match) return;
-  if (runtime.options.unattended && runtime.state.screen != Screen::briefing)
-    throw std::runtime_error("--load: " + runtime.state.status_text);
-  start_menu_music(runtime);
-}
-
 // The editor's playtest names a mission.
 void start_first_scene(Runtime& runtime) {
   if (runtime.options.mission) {
     run_modes().start_named_mission(runtime);
-  } else if (!runtime.options.load_file.empty()) {
-    load_named_game(runtime);
   } else {
     start_menu_music(runtime);
   }
-}
-
-// Without the movies, whose last picture is kept otherwise.
-void write_last_picture(Runtime& runtime) {
-  if (runtime.options.snapshot.empty() || !runtime.options.skip_intro) return;
-  present::world_renderer::Surface picture;
-  const base::ScopedValue target{output_layers(runtime).capture_target, &picture};
-  render(runtime);
-  write_ppm(runtime.options.snapshot, picture);
 }
 
 }  // namespace
@@ -88,9 +60,6 @@ int Runtime::run() {
   if (options.showcase == Showcase::none) {
     start_local_control(*this);
     play_while(*this, [] { return true; });
-    write_last_picture(*this);
-    // What the player has set up there is kept.
-    if (state.screen == Screen::skirmish || state.screen == multiplayer_screen) leave_screen(*this);
   }
   call_hook_or_raise(extension, &Extension::shutdown, *this);
   flush_preferences(*this);

@@ -75,8 +75,6 @@ class CampaignRun {
       if (mission_tick() % ticks_between_reports == 0) look_in();
       if (notice_outcome() && !go_on()) break;
     }
-    if (options_.restart_at > tick_)
-      throw std::runtime_error("--restart-at: the run ended at tick " + std::to_string(tick_) + ", before its restart");
     write_last_picture();
     print_result();
     return failed_ticks_ ? 1 : 0;

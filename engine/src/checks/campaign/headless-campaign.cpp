@@ -117,8 +117,7 @@ std::string start_headless_campaign_mission(Runtime& runtime) {
     throw std::runtime_error(name + " has " + std::to_string(state.mission_titles.size()) + " missions");
   }
   state.selected_mission = mission;
-  auto& preferences = frontend_session(runtime).preferences;
-  preferences.difficulty = runtime.options.difficulty.value_or(preferences.difficulty);
+  const auto& preferences = frontend_session(runtime).preferences;
   show_mission_briefing(runtime);
   if (runtime.state.screen != Screen::briefing) {
     throw std::runtime_error("campaign briefing did not open: " + runtime.state.status_text);

@@ -102,17 +102,7 @@ struct Rules {
 
 void Rules::check_values_that_belong_together() const {
   refuse_if(options.campaign.empty() != !options.mission, "--campaign and --mission are used together");
-  refuse_if(options.difficulty && !options.mission, "--difficulty needs --campaign and --mission");
-  refuse_if(options.restart_at && (!options.mission || !options.headless_check),
-            "--restart-at needs --headless-check, --campaign and --mission");
-  refuse_if(options.past_outcome && (!options.mission || !options.headless_check),
-            "--past-outcome needs --headless-check, --campaign and --mission");
-  refuse_if(given("--save-file") && !options.save_after, "--save-file needs --save-after");
-  refuse_if(options.save_after && !options.headless_check, "--save-after needs --headless-check");
-  refuse_if(given("--remember-game-dir") && options.remember_game_dir != options.game_dir,
-            "--remember-game-dir and --game-dir name different folders");
-  refuse_if(options.reclaim_check && (!options.headless_check || !options.match_ticks),
-            "--reclaim-check needs --headless-check and --match-ticks");
+  refuse_if(options.restart_at && !options.mission, "--restart-at needs --campaign and --mission");
   refuse_if(given("--trace-units") && !given("--trace-digest"), "--trace-units needs --trace-digest");
   if (options.frame_rate) {
     refuse_if(!options.match_ticks || options.mission || options.save_after || given("--load"),
@@ -167,7 +157,6 @@ void Rules::check_director_scripts() {
 }
 
 void Rules::check_scenes() {
-  if (given("--load")) options.skip_intro = true;
   if (options.check_ground_view) {
     refuse_if(options.headless_check,
               "--check-ground-view uses the native window and cannot be used with --headless-check");
@@ -204,8 +193,7 @@ void Rules::check_game_files() {
 void Rules::derive_clock_and_audience() {
   refuse_if(options.check_movie_routes && (!options.mute || options.headless_check || options.windowless_control ||
                                            options.frames || options.skip_intro || options.switches.direct_launch != 0),
-            "--check-movie-routes plays every movie to its end in a window: it needs --mute, and cannot be used with "
-            "--skip-intro, --frames, --headless-check or an option that starts a match");
+            "--check-movie-routes requires --mute, native complete startup playback");
   options.fixed_clock = first_given(run_trait::fixed_clock) != nullptr;
   exclusive = options.fixed_clock || first_given(run_trait::diagnostic);
 }
@@ -228,8 +216,7 @@ void Rules::check_local_control() {
   refuse_if(showcase && exclusive, "--showcase plays in a window; it is not a check or benchmark");
   if (showcase && !options.seed) options.seed = 1;
   options.unattended = options.fixed_clock || first_given(run_trait::unattended) || requests.automated;
-  const bool in_window =
-      given("--capture-video") || given("--resolution") || options.unattended || options.switches.d_switch_flag != 0;
+  const bool in_window = given("--capture-video") || options.unattended || options.switches.d_switch_flag != 0;
   options.full_screen = requests.full_screen || !in_window;
 }
 
@@ -253,10 +240,6 @@ void Rules::check_game_folders_and_mods() {
   refuse_if(options.choose_game_dir && options.unattended,
             "--choose-game-dir opens a dialog, which headless, check, benchmark, --frames and --snapshot runs never "
             "show");
-  refuse_if(options.check_saved_volumes && !options.preferences_file,
-            "--check-saved-volumes needs the --preferences-file of an earlier run with --check-options-volumes");
-  refuse_if(options.check_mod_install && !given("--install-mod"),
-            "--check-mod-install needs a package that is not there, as in --install-mod missing.zqmod");
   refuse_if(options.check_audio_routing &&
                 (platform::environment_value("SDL_AUDIO_DRIVER") != "dummy" ||
                  platform::environment_value("ZQ_SOUND_OUTPUT") != "sdl" || options.headless_check || options.mute ||

@@ -18,14 +18,7 @@ constexpr OptionRow flag(const char* name, u8 run = 0) {
   return {name, [](Options& o, Walk&) { o.*Member = true; }, [](const Options& o) { return o.*Member; }, run};
 }
 
-u64 count_after(Walk& walk) {
-  const char* text = walk.next_value();
-  try {
-    return parse_count(text);
-  } catch (const std::exception&) {
-    throw std::runtime_error(std::string{walk.option} + " expects a whole number from 0 through 10,000,000");
-  }
-}
+u64 count_after(Walk& walk) { return parse_count(walk.next_value()); }
 
 using namespace run_trait;
 constexpr u8 self_check = no_script | fixed_clock;
@@ -55,8 +48,8 @@ constexpr OptionRow rows[] = {
      [](const Options& o) { return !o.mod_file.empty(); }},
     {"--mod-dir", [](Options& o, Walk& w) { o.mod_dir = path_from_utf8(w.next_value()); },
      [](const Options& o) { return !o.mod_dir.empty(); }},
-    {"--content-overlay", [](Options& o, Walk& w) { o.content_overlay = path_from_utf8(w.next_value()); },
-     [](const Options& o) { return !o.mod_dir.empty() || !o.content_overlay.empty(); }},
+    {"--content-overlay", [](Options& o, Walk& w) { o.mod_dir = path_from_utf8(w.next_value()); },
+     [](const Options& o) { return !o.mod_dir.empty(); }},
     flag<&Options::base_game>("--base-game"),
     flag<&Options::print_profile>("--print-profile"),
     flag<&Options::accept_unimplemented_hacks>("--accept-unimplemented-hacks"),
@@ -137,13 +130,6 @@ constexpr OptionRow rows[] = {
      [](const Options& o) { return !o.campaign.empty() || o.mission.has_value(); }, no_script | no_motion_check},
     {"--mission", [](Options& o, Walk& w) { o.mission = count_after(w); },
      [](const Options& o) { return o.mission.has_value(); }, shown},
-    {"--difficulty",
-     [](Options& o, Walk& w) {
-       const u64 difficulty = count_after(w);
-       if (difficulty > 2) throw std::runtime_error("--difficulty expects 0 (easy), 1 (medium) or 2 (hard)");
-       o.difficulty = static_cast<i32>(difficulty);
-     },
-     [](const Options& o) { return o.difficulty.has_value(); }},
     flag<&Options::past_outcome>("--past-outcome"),
     {"--restart-at", [](Options& o, Walk& w) { o.restart_at = count_after(w); },
      [](const Options& o) { return o.restart_at.has_value(); }},
@@ -208,13 +194,11 @@ constexpr OptionRow rows[] = {
     flag<&Options::check_unit_page_memory>("--check-unit-page-memory", self_check),
     flag<&Options::check_side_column>("--check-side-column", self_check),
     flag<&Options::check_match_bars>("--check-match-bars", self_check),
-    {"--check-unit-pages",
-     [](Options& o, Walk& w) { o.check_unit_pages = w.next_value("types of units, as in whole:ARMCOM,ARMLAB"); },
+    {"--check-unit-pages", [](Options& o, Walk& w) { o.check_unit_pages = w.next_value(); },
      [](const Options& o) { return !o.check_unit_pages.empty(); }, self_check},
     flag<&Options::check_kill_board>("--check-kill-board", self_check),
     flag<&Options::check_paused_save>("--check-paused-save", self_check),
-    {"--check-unit-language",
-     [](Options& o, Walk& w) { o.check_unit_language = w.next_value("a language other than English, as in de"); },
+    {"--check-unit-language", [](Options& o, Walk& w) { o.check_unit_language = w.next_value(); },
      [](const Options& o) { return !o.check_unit_language.empty(); }, self_check},
     flag<&Options::check_patrol_reclaim>("--check-patrol-reclaim", self_check),
     flag<&Options::check_reclaim_cursor>("--check-reclaim-cursor", self_check),
@@ -228,10 +212,7 @@ constexpr OptionRow rows[] = {
     flag<&Options::check_interpolation>("--check-interpolation", self_check | no_motion_check),
     flag<&Options::check_unit_playout>("--check-unit-playout", self_check | no_motion_check),
     {"--check-continuous-motion",
-     [](Options& o, Walk& w) {
-       o.continuous_motion_fixture = path_from_utf8(w.next_value(
-           "a FIXTURE.json, --continuous-motion-output FOLDER and --continuous-motion-phase calibrate|verify"));
-     },
+     [](Options& o, Walk& w) { o.continuous_motion_fixture = path_from_utf8(w.next_value()); },
      [](const Options& o) { return !o.continuous_motion_fixture.empty(); }, self_check},
     flag<&Options::check_engine_settings>("--check-engine-settings", self_check),
     flag<&Options::check_user_folder>("--check-user-folder", self_check),
@@ -276,9 +257,9 @@ constexpr OptionRow rows[] = {
 
 }  // namespace
 
-const char* ArgumentWalk::next_value(const char* needed) {
+const char* ArgumentWalk::next_value() {
   if (index + 1 >= count || arguments[index + 1][0] == '\0') {
-    throw std::runtime_error(std::string(option) + (needed ? std::string{" needs "} + needed : " requires a value"));
+    throw std::runtime_error(std::string(option) + " requires a value");
   }
   return arguments[++index];
 }

@@ -15,7 +15,7 @@ struct ArgumentWalk {
   const char* option = "";
 
   // Throws when there is none, and says what is needed where the option alone tells too little.
-  const char* next_value(const char* needed = nullptr);
+  const char* next_value();
 };
 
 // What an option says of the run that it is given to.

@@ -48,7 +48,6 @@ struct Options {
   std::vector<std::filesystem::path> archives;
   std::filesystem::path mod_file;
   std::filesystem::path mod_dir;
-  std::filesystem::path content_overlay;  // over the mod; without a mod it is `mod_dir`
   std::filesystem::path visuals_dir;
   bool base_game = false;
   std::vector<std::filesystem::path> content_roots;  // the game folder and the layers of a mod
@@ -69,7 +68,6 @@ struct Options {
   std::optional<u64> match_ticks;
   std::string campaign;
   std::optional<u64> mission;
-  std::optional<i32> difficulty;  // of that mission, 0 to 2; else the player's last one
   bool past_outcome = false;
   std::optional<u64> restart_at;
   i32 resolution_width = 640;

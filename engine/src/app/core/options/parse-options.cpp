@@ -5,7 +5,6 @@
 #include <stdexcept>
 #include <string>
 #include <string_view>
-#include <utility>
 
 #include "app/core/extensions/extension.h"
 #include "app/core/options/names.h"
@@ -162,7 +161,6 @@ Options parse_options(int argument_count, char** arguments, const Extension& ext
       old_switches += text;
     }
   }
-  if (options.mod_dir.empty()) options.mod_dir = std::exchange(options.content_overlay, {});
   parse_old_switches(options, old_switches, extension);
   acceleration.check();
   apply_option_rules(options, walk, requests, extension);

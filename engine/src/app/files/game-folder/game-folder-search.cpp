@@ -32,16 +32,12 @@ struct NativeHost {
   std::string data_folder_problem;  // why there is none
   platform::preferences::Map preferences;
   ModChoice mod;
-  fs::path overlay;
   bool unattended, interactive;
   bool mod_was_named;             // on the command line, so that it's that mod or nothing
   bool told_of_lost_mod = false;  // once is enough
 
   NativeHost(const Options& options, bool nobody_answers, bool may_ask)
-      : overlay(options.content_overlay),
-        unattended(nobody_answers),
-        interactive(may_ask),
-        mod_was_named(!options.mod_dir.empty()) {
+      : unattended(nobody_answers), interactive(may_ask), mod_was_named(!options.mod_dir.empty()) {
     // A run that nobody watches must not depend on what a player once chose.
     if (!unattended || options.preferences_file) {
       preferences = platform::preferences::load(preference_file(options.preferences_file));
@@ -57,7 +53,7 @@ struct NativeHost {
   }
 
   GameInstall inspect_with(const ModChoice& choice, const fs::path& folder) const {
-    GameInstall install = inspect_game_install(folder, choice, {.data_folder = data_folder, .overlay = overlay});
+    GameInstall install = inspect_game_install(folder, choice, {.data_folder = data_folder});
     if (install.demo.outcome == DemoSetup::Outcome::failed && !data_folder_problem.empty()) {
       install.demo.problem += " (" + data_folder_problem + ")";
     }

@@ -91,8 +91,7 @@ GameInstall inspect_game_install(const fs::path& folder, const ModChoice& choice
     install.search_folders.push_back(choice.mod_folder);
   }
   install.search_folders.push_back(folder);
-  FolderProfile resolved = resolve_folder_profile(
-      choice.mod_folder.empty() ? install.search_folders : std::vector{choice.mod_folder, folder}, choice);
+  FolderProfile resolved = resolve_folder_profile(install.search_folders, choice);
   install.profile = std::move(resolved.profile);
   install.profile_errors = std::move(resolved.errors);
   install.profile_warnings = std::move(resolved.warnings);

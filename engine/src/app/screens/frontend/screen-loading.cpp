@@ -32,6 +32,11 @@ std::string layout_path(const std::string& name) {
 // Their lists are filled while they are entered, so their scroll bars come later.
 bool bound_after_set_up(Screen screen) { return screen == Screen::new_campaign || screen == Screen::any_mission; }
 
+void leave_screen(Runtime& runtime) {
+  const ScreenDesc* old = screen_find(runtime.screens, runtime.state.screen);
+  if (old && old->leave) old->leave(screen_context(runtime), old->user);
+}
+
 void forget_gadgets(FrontendView& view) {
   view.frames_of.clear();
   view.stages_of.clear();
@@ -59,11 +64,6 @@ void load_art(Runtime& runtime, const ScreenDesc& screen) {
 }
 
 }  // namespace
-
-void leave_screen(Runtime& runtime) {
-  const ScreenDesc* old = screen_find(runtime.screens, runtime.state.screen);
-  if (old && old->leave) old->leave(screen_context(runtime), old->user);
-}
 
 void load(Runtime& runtime, Screen screen) {
   if (screen == Screen::load_game && runtime.state.screen != screen) keep_picture_below_panel(runtime);

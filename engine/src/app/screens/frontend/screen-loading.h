@@ -8,7 +8,6 @@ namespace zq::app {
 class Runtime;
 
 void load(Runtime&, Screen);
-void leave_screen(Runtime&);  // as for another one
 // One pass of the front end's states.
 void run_frontend_states(Runtime&);
 

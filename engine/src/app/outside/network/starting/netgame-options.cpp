@@ -87,13 +87,6 @@ void fill_option_hooks(Extension& extension, NetgameContext& context) {
   extension.user_data = &context;
   extension.take_option = take_option;
   extension.text = text;
-  extension.check_options = [](void* user) {
-    const NetgameOptions& options = of(user).options;
-    if (options.replay_viewer && options.demo_file.empty())
-      throw std::runtime_error("--replay-viewer needs --play-demo");
-    if (of(user).options.check_host_not_found && of(user).switches.block.address.empty())
-      throw std::runtime_error("--check-host-not-found needs an address where nobody hosts, as in -n1:127.0.0.1");
-  };
   extension.switch_handler = [](void* user) -> const command_line::SwitchHandler* {
     return &(of(user).switch_handler = launch_switch_handler(&of(user).switches));
   };
