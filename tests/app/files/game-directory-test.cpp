@@ -51,19 +51,14 @@ TEST_F(GameFolder, IsTheNamedOneOrTheRunEnds) {
   const std::string missing = path_to_utf8(folder / "nowhere"), empty = path_to_utf8(folder.path());
   EXPECT_EQ(refusal({.game_dir = folder / "nowhere"}),
             "game directory does not exist: " + missing + " (name it with --game-dir PATH)");
-  EXPECT_EQ(refusal({.game_dir = folder.path()}),
-            "the folder --game-dir names cannot be played: " + empty +
-                " (It holds no Brunmark archives (.hpi, .ufo, .vmx or rev31.gp3 files).)");
+  EXPECT_EQ(refusal({.game_dir = folder.path()}), "the folder --game-dir names cannot be played: " + empty +
+                                                      " (It holds no Brunmark archives (.hpi, .ufo, .vmx or rev31.gp3 "
+                                                      "files) and no installer of the Brunmark demo (1997).)");
   write(folder / "broken.hpi", "no archive");
   EXPECT_TRUE(refusal({.game_dir = folder.path()}).ends_with(" (broken.hpi cannot be opened: invalid HPI marker.)"));
   fs::create_symlink(content / "content.hpi", folder / "content.hpi");
-  EXPECT_EQ(resolve({.game_dir = folder.path()})->refused_archives, "broken.hpi cannot be opened: invalid HPI marker.");
-  fs::copy_file(content / "content.hpi", folder / "brunma1.hpi");
-  EXPECT_EQ(inspect_game_install(folder.path(), {}).skipped.size(), 1u);
-  write(folder / "worse.ufo", "nor this");
-  EXPECT_EQ(resolve({.game_dir = folder.path()})->refused_archives,
-            "These archives cannot be opened: worse.ufo, broken.hpi.");
-  EXPECT_TRUE(refusal({.game_dir = folder / "worse.ufo"}).ends_with(" (It could not be read: Not a directory.)"));
+  EXPECT_TRUE(resolve({.game_dir = folder.path()})) << "the other archives play on";
+  EXPECT_TRUE(refusal({.game_dir = folder / "broken.hpi"}).starts_with("game directory does not exist: "));
   EXPECT_EQ(refusal({.unattended = true}),
             "no Brunmark folder is known and nobody can answer the folder dialog in this run; name it with "
             "--game-dir PATH");
@@ -252,7 +247,7 @@ TEST_F(GameFolder, IsCheckedBeforeItBecomesAMod) {
   EXPECT_EQ(check("plain/a.txt").problem, "That folder cannot be found.");
   EXPECT_TRUE(check("plain").folder_only);
   EXPECT_TRUE(check("plain").overrides_id.starts_with("folder:"));
-  EXPECT_EQ(check("broken").problem, "zqmod.yaml: zqmod: is missing: the first line must be zqmod: 1");
+  EXPECT_EQ(check("broken").problem, "Its zqmod.yaml cannot be played; the log says why.");
   EXPECT_FALSE(check("broken").details.empty());
   EXPECT_EQ(check("winter").overrides_id, "winter");
 }

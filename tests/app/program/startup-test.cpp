@@ -122,7 +122,6 @@ TEST_F(Program, PrintsWhatAModSays) {
   const Ended described = run({"--print-profile", "--game-dir", game, "--mod-dir", mod});
   EXPECT_EQ(described.exit_code, 0) << described.errors;
   EXPECT_TRUE(holds(described.output, "winter"));
-  EXPECT_TRUE(holds(described.output, "\"weapons.retarget-out-of-range\": true")) << "a rule of the game itself";
   const Ended played = run({"--game-dir", game, "--mod-dir", mod, "--headless-check", "--skip-intro"});
   EXPECT_EQ(played.exit_code, 0) << played.errors;
   EXPECT_TRUE(holds(played.output, "zaqmire: mod profile winter 2.0 resolved, sim hash ")) << played.output;
@@ -139,9 +138,9 @@ TEST_F(Program, StartsWithoutAChosenModThatBroke) {
       << chosen.errors;
   const Ended named = run({"--game-dir", game, "--mod-dir", mod, "--headless-check", "--skip-intro"});
   EXPECT_EQ(named.exit_code, 1);
-  const std::string file = mod + "/zqmod.yaml";
-  EXPECT_TRUE(holds(named.errors, "zaqmire: the mod profile cannot be used:\n  " + file)) << named.errors;
-  EXPECT_TRUE(holds(named.errors, "\n  warning: " + file)) << named.errors;
+  EXPECT_TRUE(holds(named.errors, "zaqmire: the folder --game-dir names cannot be played: " + game +
+                                      " (Its mod profile cannot be used:\n  " + mod + "/zqmod.yaml"))
+      << named.errors;
 }
 
 TEST_F(Program, GoesOnWithoutAChosenModThatItCannotStart) {
@@ -208,13 +207,6 @@ TEST_F(Program, BeginsInTheMainMenuOnceTheModWasChanged) {
   EXPECT_EQ(matches, 1);
 }
 
-TEST(StartPass, AsksForTheGameFolderOnlyOnce) {
-  Options options;
-  options.choose_game_dir = true;
-  EXPECT_TRUE(options_of_pass(options, 0).choose_game_dir);
-  EXPECT_FALSE(options_of_pass(options, 1).choose_game_dir) << "a change of the mod would ask for the folder again";
-}
-
 TEST_F(Program, UsesWhatLiesBesideIt) {
   const fs::path beside = folder / "program";
   const auto start_with = [&](Options options = {}) {
@@ -234,15 +226,6 @@ TEST_F(Program, UsesWhatLiesBesideIt) {
   EXPECT_TRUE(start_with(with_visuals).game_dir.empty());
   write(beside / "game-folder.txt", "/games\n" + std::string(16'378, ' '));
   EXPECT_TRUE(start_with().game_dir.empty()) << "no folder needs such a long file";
-
-  write(beside / "fixture-visuals/presentation.tdf");
-  for (const auto& [game, visuals] :
-       {std::pair{beside / "Content", beside / "fixture-visuals"}, {beside / "Mine", {}}}) {
-    Options remembered;
-    remembered.game_dir = game;
-    use_what_lies_beside_the_game(remembered);
-    EXPECT_EQ(remembered.visuals_dir, visuals) << game;
-  }
 
   write(beside / "Content/gamedata/content-root.tdf");
   write(beside / "Visuals/presentation.tdf");

@@ -43,7 +43,6 @@ struct Options {
   bool choose_game_dir = false;
   std::filesystem::path remember_game_dir;  // written into the preferences
   std::string found_install_notice;
-  std::string refused_archives;  // of the game, as told to players
   std::optional<std::filesystem::path> data_dir;
   std::vector<std::filesystem::path> archives;
   std::filesystem::path mod_file;

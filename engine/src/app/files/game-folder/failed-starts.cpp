@@ -1,7 +1,6 @@
 #include "app/files/game-folder/failed-starts.h"
 
 #include <algorithm>
-#include <utility>
 #include <vector>
 
 #include "app/files/user-folder/user-paths.h"
@@ -17,7 +16,6 @@ struct FailedStart {
 };
 
 std::vector<FailedStart> failed;
-std::optional<LostMod> lost_mod;
 
 fs::path comparable(const fs::path& folder) {
   std::error_code error;
@@ -52,8 +50,5 @@ void forget_failed_starts() { failed.clear(); }
 void forget_failed_games() {
   std::erase_if(failed, [](const FailedStart& start) { return start.choice.mod_folder.empty(); });
 }
-
-void tell_later_of(LostMod mod) { lost_mod = std::move(mod); }
-std::optional<LostMod> take_lost_mod() { return std::exchange(lost_mod, {}); }
 
 }  // namespace zq::app

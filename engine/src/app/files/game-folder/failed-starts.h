@@ -21,12 +21,4 @@ std::optional<std::filesystem::path> failed_game_folder();   // the last one tha
 void forget_failed_starts();
 void forget_failed_games();  // without a mod: whoever is asked for the folder again may have mended it
 
-// A chosen mod that the game goes on without. The player is told once the main menu shows.
-struct LostMod {
-  std::filesystem::path folder;
-  std::string reason;  // for the player
-};
-void tell_later_of(LostMod mod);
-std::optional<LostMod> take_lost_mod();
-
 }  // namespace zq::app

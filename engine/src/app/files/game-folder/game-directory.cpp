@@ -21,7 +21,6 @@ GameDirectory resolved(const fs::path& folder, GameInstall install, GameDirector
   GameDirectory directory;
   directory.folder = folder;
   directory.source = source;
-  directory.refused_archives = refused_archives(install);
   directory.archives = std::move(install.archives);
   directory.data_folder = install.data_folder.empty() ? folder : install.data_folder;
   directory.demo = std::move(install.demo);
@@ -43,12 +42,8 @@ GameDirectory named_directory(const GameDirectoryRequest& request, const GameDir
   if (install.path_problem.empty() && !install.exists) {
     throw std::runtime_error("game directory does not exist: " + name + " (name it with --game-dir PATH)");
   }
-  if (install.path_problem.empty() && !install.profile_errors.empty()) {
-    throw std::runtime_error("the mod profile cannot be used:" +
-                             list_profile_problems(install.profile_errors, install.profile_warnings));
-  }
   // Whoever names a folder may play one that lacks files.
-  if (!install.path_problem.empty() || install.archives.empty()) {
+  if (!install.path_problem.empty() || !install.profile_errors.empty() || install.archives.empty()) {
     throw std::runtime_error("the folder --game-dir names cannot be played: " + name + " (" +
                              describe_install_problem(install) + ")");
   }
@@ -109,7 +104,7 @@ struct Resolution {
       throw std::runtime_error(
           "--choose-game-dir opens a dialog, which CI and the dummy or offscreen video driver never show");
     }
-    if (!host.pick && !chooser_possible()) {
+    if (!host.pick) {
       throw std::runtime_error(
           "--choose-game-dir opens the folder dialog, which this build does not offer; name the folder with "
           "--game-dir PATH");

@@ -29,7 +29,7 @@ struct GameDirectoryRequest {
 };
 
 enum class FolderPick : u8 { picked, cancelled, failed };
-enum class Notice : u8 { info, warning };
+enum class Notice : u8 { info, warning, error };
 
 // Ways to the player; those marked may be missing.
 struct GameDirectoryHost {
@@ -50,7 +50,6 @@ struct GameDirectory {
   std::vector<std::filesystem::path> search_folders;
   std::shared_ptr<const data::mod_profile::ModProfile> profile;
   std::vector<std::string> profile_warnings;
-  std::string refused_archives;  // told to players who miss what is in it
   std::optional<platform::game_installs::Candidate> found;
 };
 

@@ -89,9 +89,11 @@ struct NativeHost {
     const std::string message = std::string{"The mod folder chosen earlier can no longer be "} + what_fails + ":\n\n" +
                                 path_to_utf8(mod.mod_folder) + (reason.empty() ? "" : "\n\n" + reason) +
                                 "\n\nThe game starts without it; choose a mod again in the Zaqmire settings.";
-    if (!unattended && !interactive) return;
-    std::fprintf(stderr, "zaqmire: %s\n", message.c_str());
-    tell_later_of({mod.mod_folder, reason});
+    if (unattended) {
+      std::fprintf(stderr, "zaqmire: %s\n", message.c_str());
+    } else if (interactive) {
+      dialogs.tell(Notice::info, message);
+    }
   }
 
   GameDirectoryHost callbacks() {

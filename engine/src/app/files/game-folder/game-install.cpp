@@ -1,7 +1,7 @@
 #include "app/files/game-folder/game-install.h"
 
-#include <algorithm>
 #include <cstdio>
+#include <set>
 
 #include "app/core/text/text-paths.h"
 #include "app/files/game-folder/mods/data-layout.h"
@@ -36,8 +36,6 @@ std::string joined(const std::vector<std::string>& texts) {
 }
 
 void note_skipped(GameInstall& install, const fs::path& archive, const std::string& reason) {
-  const auto same = [&archive](const SkippedArchive& skipped) { return skipped.archive == archive; };
-  if (std::any_of(install.skipped.begin(), install.skipped.end(), same)) return;  // several patterns may find it
   std::fprintf(stderr, "zaqmire: skipping archive %s: %s\n", path_to_utf8(archive.filename()).c_str(), reason.c_str());
   install.skipped.push_back({archive, reason});
 }
@@ -67,17 +65,21 @@ void mount_demo(GameInstall& install) {
   take_mounted(install, store, install.demo.folder);
 }
 
+// What is there but can't be opened isn't missing.
+std::string refused_archives(const std::vector<SkippedArchive>& skipped) {
+  std::set<std::string> names;  // several patterns may find one
+  for (const SkippedArchive& archive : skipped) names.insert(path_to_utf8(archive.archive.filename()));
+  if (names.size() > 1) return "These archives cannot be opened: " + joined({names.begin(), names.end()}) + ".";
+  return *names.begin() + " cannot be opened: " + skipped.front().reason + ".";
+}
+
 }  // namespace
 
 GameInstall inspect_game_install(const fs::path& folder, const ModChoice& choice, const InspectionPlaces& places) {
   GameInstall install;
-  std::error_code error;
-  fs::directory_iterator{folder, error};
-  install.exists = !error;
-  if (error) {
+  install.exists = is_folder(folder);
+  if (!install.exists) {
     install.path_problem = path_length_problem(folder, 0);
-    const bool missing = error == std::errc::no_such_file_or_directory;
-    if (install.path_problem.empty() && !missing) install.path_problem = error.message() + ".";
     return install;
   }
   if (!places.overlay.empty()) install.search_folders.push_back(places.overlay);
@@ -100,7 +102,7 @@ GameInstall inspect_game_install(const fs::path& folder, const ModChoice& choice
   mount_all(install, folder);
   if (!install.archives.empty() || install.profile) return install;
   install.path_problem = path_length_problem(folder, longest_archive_name);
-  if (!install.path_problem.empty() || !known(places.release)) return install;
+  if (!install.path_problem.empty()) return install;
   install.demo = set_up_demo(folder, places.data_folder, places.release);
   if (install.demo.outcome == DemoSetup::Outcome::ready) mount_demo(install);
   return install;
@@ -111,28 +113,18 @@ bool usable(const GameInstall& install) {
          !install.archives.empty() && install.missing_files.empty() && install.start_problem.empty();
 }
 
-std::string refused_archives(const GameInstall& install) {
-  if (install.skipped.empty()) return {};
-  std::vector<std::string> names;
-  for (const SkippedArchive& skipped : install.skipped) names.push_back(path_to_utf8(skipped.archive.filename()));
-  if (names.size() > 1) return "These archives cannot be opened: " + joined(names) + ".";
-  return names.front() + " cannot be opened: " + install.skipped.front().reason + ".";
-}
-
 std::string describe_install_problem(const GameInstall& install) {
   if (!install.path_problem.empty()) return "It could not be read: " + install.path_problem;
   if (!install.profile_errors.empty()) {
-    return "Its mod profile cannot be used:" + list_profile_problems(install.profile_errors, install.profile_warnings);
+    return "Its mod profile cannot be used:" + list_profile_errors(install.profile_errors);
   }
   if (!install.exists) return std::string{data::languages::interface_text("The folder does not exist.")};
   if (install.archives.empty()) {
-    const bool has_installer = !install.demo.installer.empty();
-    return install.skipped.empty() || has_installer ? describe_archive_problem(install.demo)
-                                                    : refused_archives(install);
+    const bool only_refused = !install.skipped.empty() && install.demo.installer.empty();
+    return only_refused ? refused_archives(install.skipped) : describe_archive_problem(install.demo);
   }
   if (install.missing_files.empty()) return "The game could not start with it: " + install.start_problem;
-  const std::string lack = "Its archives lack " + joined(install.missing_files) + ".";
-  return install.skipped.empty() ? lack : lack + " " + refused_archives(install);
+  return "Its archives lack " + joined(install.missing_files) + ".";
 }
 
 }  // namespace zq::app

@@ -18,7 +18,7 @@ struct GameInstall {
   std::vector<std::filesystem::path> search_folders;  // the one that hides the others first
   std::shared_ptr<const data::mod_profile::ModProfile> profile;
   std::vector<std::string> profile_errors, profile_warnings;
-  std::string path_problem;           // why what is there can't be read: a path too long, a file, no permission
+  std::string path_problem;           // the path is too long
   std::string start_problem;          // the game was started with it, and failed
   std::filesystem::path data_folder;  // holds the archives
   DemoSetup demo;
@@ -34,8 +34,6 @@ struct InspectionPlaces {
 GameInstall inspect_game_install(const std::filesystem::path& folder, const ModChoice& choice,
                                  const InspectionPlaces& places = {});
 bool usable(const GameInstall& install);
-// For players: the archives that can't be opened; of a single one also why. Standard error tells it of all.
-std::string refused_archives(const GameInstall& install);
 // For players: why it can't be played.
 std::string describe_install_problem(const GameInstall& install);
 

@@ -17,9 +17,6 @@ using platform::is_file;
 
 constexpr std::uintmax_t longest_folder_file = 16384, longest_motion_file = 64;
 
-// The looks that a build makes for its small game fit no other. Checks judge the game without them.
-constexpr const char* small_games_visuals = "fixture-visuals";
-
 bool asks_for_a_folder(const Options& options) { return options.game_dir.empty() && !options.choose_game_dir; }
 
 void use_game_folder(Options& options, const fs::path& folder) {
@@ -52,29 +49,18 @@ void read_folder_file(Options& options, const fs::path& file) {
 }  // namespace
 
 void use_what_lies_beside_the_program(Options& options, const fs::path& program_folder) {
-  const bool bundled = asks_for_a_folder(options) && is_file(program_folder / "Content/gamedata/content-root.tdf");
-  if (bundled) {
+  if (asks_for_a_folder(options) && is_file(program_folder / "Content/gamedata/content-root.tdf")) {
     use_game_folder(options, program_folder / "Content");
     std::printf("bundled content: %s\n", path_to_utf8(options.game_dir).c_str());
   }
   if (!options.visuals_dir.empty()) return;
-  fs::path visuals = program_folder / "Visuals";
-  if (bundled && !options.unattended && !is_file(visuals / "presentation.tdf"))
-    visuals = program_folder / small_games_visuals;
+  const fs::path visuals = program_folder / "Visuals";
   if (is_file(visuals / "presentation.tdf")) {
     options.visuals_dir = visuals;
     std::printf("bundled presentation: %s\n", path_to_utf8(visuals).c_str());
     read_motion_profile(visuals / "runtime-motion.txt");
   }
   if (asks_for_a_folder(options)) read_folder_file(options, program_folder / "game-folder.txt");
-}
-
-void use_what_lies_beside_the_game(Options& options) {
-  const fs::path visuals = options.game_dir.parent_path() / small_games_visuals;
-  if (options.visuals_dir.empty() && !options.unattended && options.game_dir.filename() == "Content" &&
-      is_file(visuals / "presentation.tdf")) {
-    options.visuals_dir = visuals;
-  }
 }
 
 }  // namespace zq::app

@@ -8,7 +8,4 @@ namespace zq::app {
 // What the command line names wins. Throws when the pictures' settings can't be used.
 void use_what_lies_beside_the_program(Options& options, const std::filesystem::path& program_folder);
 
-// The small game has its pictures beside it, also when a mod that is opened starts it from where it is remembered.
-void use_what_lies_beside_the_game(Options& options);
-
 }  // namespace zq::app

@@ -62,7 +62,7 @@ void report_float_control_change(void*, const FloatControl& found, const FloatCo
 void report_fatal(const std::string& text) {
   const std::string line = "zaqmire: " + text + "\n";
   if (!platform::log_files::current_file().empty()) std::fputs(line.c_str(), stderr);
-  if (!platform::log_files::write_to_terminal(line)) show_message(Notice::warning, text);
+  if (!platform::log_files::write_to_terminal(line)) show_message(Notice::error, text);
 }
 
 // A path that is too long gets an explanation that the system doesn't give.
@@ -84,15 +84,6 @@ void begin_log(const Options& options) {
     }
   } catch (const std::exception& error) {
     std::fprintf(stderr, "zaqmire: no log: %s\n", error.what());
-  }
-}
-
-Options read_options(int argument_count, char** arguments, const Extension& extension) {
-  try {
-    return parse_options(argument_count, arguments, extension);
-  } catch (const std::exception&) {
-    begin_log({});  // so that the error is told as any other, where no terminal shows it
-    throw;
   }
 }
 
@@ -118,8 +109,7 @@ int run_passes(Options options, const Extension& extension) {
       const int result =
           run_once(options_of_pass(options, pass), {extension, display, game_files, lookups.get(), memory, attempt});
       if (result != start_again) return result;
-      options.load_file.clear();  // what the game was started for is over
-      options.campaign.clear();
+      options.campaign.clear();  // what the game was started for is over
       options.mission.reset();
     } catch (const std::exception& error) {
       if (!can_go_on_without(attempt, fatal_text(error))) throw;
@@ -128,23 +118,17 @@ int run_passes(Options options, const Extension& extension) {
   }
 }
 
-int print_profile_of(const Options& options) {
-  const auto preferences = platform::preferences::load(preference_file(options.preferences_file));
-  std::vector<fs::path> folders{options.mod_dir, options.game_dir};
-  if (options.game_dir.empty()) folders.back() = path_from_utf8(stored_game_directory(preferences).value_or(""));
-  std::erase(folders, fs::path{});
-  const ModChoice choice{{}, options.mod_file, options.accept_unimplemented_hacks, &preferences};
-  return print_mod_profile(folders, choice, stdout, stderr);
-}
-
 int start(int argument_count, char** arguments, std::span<const RegisteredExtension> registered) {
   platform::preferences::set_application_folders("HalveksBrunmark", title);
   const ExtensionList extensions{registered};
-  Options options = read_options(argument_count, arguments, extensions.combined());
+  Options options = parse_options(argument_count, arguments, extensions.combined());
   const OwnFiles own_files{options, argument_count, arguments};
   if (const char* base = SDL_GetBasePath()) use_what_lies_beside_the_program(options, path_from_utf8(base));
   if (options.check_game_files) run_modes().game_files.install(options);
-  if (options.print_profile) return print_profile_of(options);
+  if (options.print_profile) {
+    return print_mod_profile(options.mod_file, options.mod_dir.empty() ? options.game_dir : options.mod_dir,
+                             options.accept_unimplemented_hacks, stdout, stderr);
+  }
   begin_log(options);
   if (!options.preferences_file) options.preferences_file = set_aside_damaged_preferences();
   const RunningCopy running_copy = take_part_of_running_copy(options);

@@ -17,7 +17,6 @@
 #include "app/files/game-folder/game-folder-search.h"
 #include "app/files/game-folder/mods/data-layout.h"
 #include "app/files/game-folder/mods/profile-report.h"
-#include "app/program/startup/beside-program.h"
 #include "app/program/startup/intro-movies.h"
 #include "app/program/startup/lookup-log.h"
 #include "app/program/startup/mod-switch-memory.h"
@@ -34,7 +33,7 @@ void take_named_profile(Options& options, GameDirectory& directory) {
   FolderProfile named =
       resolve_folder_profile(options.content_roots, {{}, options.mod_file, options.accept_unimplemented_hacks});
   if (!named.errors.empty()) {
-    throw std::runtime_error("the mod profile cannot be used:" + list_profile_problems(named.errors, named.warnings));
+    throw std::runtime_error("the mod profile cannot be used:" + list_profile_errors(named.errors));
   }
   options.mod_profile = std::move(named.profile);
   directory.profile_warnings = std::move(named.warnings);
@@ -42,12 +41,10 @@ void take_named_profile(Options& options, GameDirectory& directory) {
 
 void take_directory(Options& options, GameDirectory& directory) {
   options.game_dir = directory.data_folder;
-  options.refused_archives = directory.refused_archives;
   if (directory.source == GameDirectorySource::picked || directory.source == GameDirectorySource::found) {
     options.remember_game_dir = directory.folder;
     if (directory.found) options.found_install_notice = found_install_notice(*directory.found);
   }
-  if (directory.source == GameDirectorySource::stored) use_what_lies_beside_the_game(options);
   std::error_code error;
   if (!fs::is_directory(options.game_dir, error)) {
     throw std::runtime_error("game directory does not exist: " + path_to_utf8(options.game_dir) +
@@ -165,10 +162,7 @@ int find_game_and_play(Options options, const StartPassHost& host) {
 Options options_of_pass(Options options, u32 pass) {
   options.start_pass = pass;
   options.native_density_forced = false;
-  if (pass > 0) {
-    options.skip_intro = true;
-    options.choose_game_dir = false;  // the folder is remembered
-  }
+  if (pass > 0) options.skip_intro = true;
   return options;
 }
 

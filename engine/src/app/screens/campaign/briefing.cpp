@@ -145,7 +145,7 @@ void show_mission_briefing(Runtime& runtime) {
   if (state.campaign_names.empty()) discover_campaigns(runtime);
   if (!bind_selected_mission(runtime)) {
     runtime.state.status_text = campaign_problem().empty() ? "No campaign mission is selected." : campaign_problem();
-    return show_frontend_message(runtime, with_refused_archives(runtime.options, runtime.state.status_text), 320);
+    return show_frontend_message(runtime, runtime.state.status_text, 320);
   }
   load(runtime, Screen::briefing);
 }

@@ -71,15 +71,11 @@ void show_linked_notice(Runtime& runtime, const char* text, bool returns) {
   }
 }
 
-std::string with_refused_archives(const Options& options, const std::string& text) {
-  return options.refused_archives.empty() ? text : text + "\n\n" + options.refused_archives;
-}
-
 void show_missing_content(Runtime& runtime, MissingContent missing) {
   std::string text{data::languages::interface_text(base::said_of(missing_texts, missing))};
   if (missing != MissingContent::further_missions) {
     const std::string why = unreadable_map(runtime.assets);
-    text = why.empty() ? with_refused_archives(runtime.options, text) : text + "\n\n" + why;
+    if (!why.empty()) text += "\n\n" + why;
   }
   show_linked_notice(runtime, text.c_str(), true);
 }

@@ -24,9 +24,6 @@ void choose_web_links(WebLinkState&, const Options&);
 void open_web_link(const WebLinkState*, RunState&, std::string_view url);
 std::string web_link_caption(std::string_view url);  // "Go to zaqmire.example"
 
-// What is missing may be in an archive of the game that can't be opened: adds which ones there are.
-std::string with_refused_archives(const Options&, const std::string& text);
-
 enum class MissingContent : u8 { skirmish_maps, multiplayer_maps, further_missions };
 void show_missing_content(Runtime&, MissingContent missing);
 // `returns`: the front end goes back to its main menu when the player puts the notice away.

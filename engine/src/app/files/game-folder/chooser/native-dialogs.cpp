@@ -21,7 +21,8 @@ constexpr u32 poll_milliseconds = 50;
 constexpr const char* hints[][2] = {{SDL_HINT_MAC_BACKGROUND_APP, "0"}, {SDL_HINT_NO_SIGNAL_HANDLERS, "1"}};
 
 SDL_MessageBoxFlags box_kind(Notice notice) {
-  return notice == Notice::info ? SDL_MESSAGEBOX_INFORMATION : SDL_MESSAGEBOX_WARNING;
+  constexpr SDL_MessageBoxFlags kinds[] = {SDL_MESSAGEBOX_INFORMATION, SDL_MESSAGEBOX_WARNING, SDL_MESSAGEBOX_ERROR};
+  return kinds[static_cast<int>(notice)];
 }
 
 bool shown(bool done) {
