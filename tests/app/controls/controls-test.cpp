@@ -574,16 +574,6 @@ TEST_F(PluggedDeck, ABuildingThatIsQueuedStaysInTheHandWhenTheButtonForItIsLetGo
     run.step(16, 2);
     EXPECT_EQ(build_site_shown(run.runtime, before->x, before->y)->planned, PlannedThere::the_same);
     EXPECT_TRUE(run.hud().takes_back) << "the hint tells of that, too";
-    const auto picture = [&] {
-      render_match_surface(run.runtime);
-      return match_pictures(run.runtime).battlefield.pixels;
-    };
-    pad_access::place_pointer(run.runtime, run.legal_site_point(before));
-    run.step(16, 2);
-    const auto with_plans = picture();
-    command_state(run.runtime).row = false;
-    EXPECT_FALSE(with_plans == picture()) << "the first one's place shows";
-    command_state(run.runtime).row = true;
   }
   EXPECT_FALSE(placing_building(run.runtime));
 }

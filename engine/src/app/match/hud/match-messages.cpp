@@ -104,6 +104,7 @@ void bind_message_log(Runtime& runtime) {
       flash_kill(of(user).kill_board.make(), attacker, owner);
   };
   match.listeners->death_hook.player_without_units = tell_player_gone;
+  match.listeners->event_hooks.user = &runtime;
 }
 
 void post_match_message(Runtime& runtime, std::string_view text, u8 kind, u16 unit, u8 player) {
