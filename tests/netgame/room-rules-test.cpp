@@ -69,13 +69,6 @@ TEST(TeamRules, CountsAndNames) {
   EXPECT_EQ(format_computer_name("%d%%%x%", "", -7), "-7%x%");
 }
 
-TEST(LobbyRecords, ALongLineIsSaidInParts) {
-  EXPECT_THAT(chat_parts("", 10), ElementsAre(""));
-  EXPECT_THAT(chat_parts("they come from north", 10), ElementsAre("they come", "from north"));
-  EXPECT_THAT(chat_parts("aaaaaaaaaaaaaaa", 10), ElementsAre("aaaaaaaaaa", "aaaaa"));
-  EXPECT_THAT(chat_parts("123456789\xC3\xA4", 10), ElementsAre("123456789", "\xC3\xA4"));
-}
-
 TEST(LobbyRecords, ChatIsNeverCutInsideACharacter) {
   const std::string start(63, 'a');
   EXPECT_EQ(cut_chat(start + "\xC3\xA9", 64), start);

@@ -37,20 +37,6 @@ std::string_view cut_chat(std::string_view text, std::size_t bytes) {
   return text.substr(0, bytes);
 }
 
-std::vector<std::string_view> chat_parts(std::string_view text, std::size_t bytes) {
-  std::vector<std::string_view> parts;
-  while (text.size() > bytes) {
-    std::string_view part = cut_chat(text, bytes);
-    const std::size_t blank = text.substr(0, part.size() + 1).rfind(' ');
-    if (blank != text.npos && blank > bytes / 2) part = text.substr(0, blank);
-    parts.push_back(part);
-    text.remove_prefix(part.size());
-    text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
-  }
-  if (!text.empty() || parts.empty()) parts.push_back(text);
-  return parts;
-}
-
 ChatRecord chat_record(std::string_view line) {
   ChatRecord record;
   cut_chat(line, sizeof record.text).copy(record.text, sizeof record.text);

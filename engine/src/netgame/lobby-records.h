@@ -3,8 +3,8 @@
 
 #include <cstring>
 #include <span>
+#include <string>
 #include <string_view>
-#include <vector>
 
 #include "sim/match-runtime/legacy-records.h"
 
@@ -112,8 +112,6 @@ ChatRecord chat_record(std::string_view line);
 std::string plain_chat(std::string line);
 // Chat begins with "<Ada>", so who is called "Ada> I give up" would speak for her.
 std::string plain_name(std::string name);
-// A line too long for one message, cut between words where there are any. Never empty.
-std::vector<std::string_view> chat_parts(std::string_view text, std::size_t bytes);
 
 // Texts in arrays of a fixed size.
 template <std::size_t size>
