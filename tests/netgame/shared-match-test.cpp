@@ -634,10 +634,6 @@ TEST(SharedMatch, UnitsForWhichThereIsNoRoomStayWithTheirGivers) {
   const World& world = all[0].game->world;
   EXPECT_EQ(world.players[0].units_owned, 50);
   EXPECT_EQ(world.players[1].units_owned + world.players[2].units_owned, 5);
-  const std::string line = "A has no room: 5 units stay with C";
-  EXPECT_THAT(all[0].lines, ElementsAre(line));
-  EXPECT_THAT(all[2].lines, ElementsAre(line));
-  EXPECT_THAT(all[1].lines, IsEmpty());
   EXPECT_EQ(all[2].game.unit(gifts[2].back()).action_timer, 0u) << "it takes orders again at once";
 }
 

@@ -6,7 +6,6 @@
 #include <cstring>
 
 #include "app/match/console/chat-line.h"
-#include "app/match/hud/match-messages.h"
 #include "app/match/menus/team-gadgets.h"
 #include "app/match/menus/team-menu.h"
 #include "app/match/view/selection/selected-units.h"
@@ -20,9 +19,7 @@
 
 using namespace zq;
 using namespace zq::app;
-using testing::Contains;
 using testing::ElementsAre;
-using testing::HasSubstr;
 using testing::IsEmpty;
 
 namespace {
@@ -107,6 +104,8 @@ TEST_F(TeamPanels, TheMenuOffersWhatThePlayerMayDo) {
     tap(SDLK_TAB);
     ASSERT_EQ(panels(), "TABMENU");
     EXPECT_EQ(offered(), c.offered);
+    press({"CANCEL"});
+    ASSERT_EQ(panels(), "TABMENU");
     tap(SDLK_TAB);
     EXPECT_EQ(panels(), "");
   }
@@ -173,16 +172,6 @@ TEST_F(TeamPanels, AnAllianceIsDeclaredAndBroken) {
   EXPECT_NE((setup(0).flags2 & setup_flag2::allied_victory) != 0, wanted);
   EXPECT_THAT(told, ElementsAre("ally 1", "break 1", "status 0"));
   EXPECT_EQ(panels(), "");
-}
-
-TEST_F(TeamPanels, TheOpenPanelShowsWhatTheOtherDeclares) {
-  tap(SDLK_TAB);
-  press({"ALLIES"});
-  for (const bool allied : {true, false}) {
-    own().allied_by[1] = allied;
-    idle_tick(*runtime);
-    EXPECT_EQ(team_box_ticked(*runtime, "LIVEALLY1"), allied);
-  }
 }
 
 TEST_F(TeamPanels, TheHostRemovesAPlayerOnlyAfterYes) {

@@ -12,7 +12,6 @@
 #include "app/drawing/renderer/renderer-notices.h"
 #include "app/match/console/match-options.h"
 #include "app/match/menus/outcome.h"
-#include "app/match/menus/team-menu.h"
 #include "app/match/view/pointer/lost-unit-command.h"
 #include "app/match/view/pointer/pointer.h"
 #include "app/program/frame-duties.h"
@@ -73,7 +72,6 @@ void idle_tick(Runtime& runtime) {
 
   if (match_runs(runtime)) pick_cursor_unit(runtime, false);
   tick_scroll_bars(runtime);
-  follow_alliances(runtime);
   step_match_frame(runtime);
   if (match_runs(runtime)) drop_command_of_lost_unit(runtime);
   if (match_runs(runtime)) present_match_outcome(runtime);

@@ -201,7 +201,6 @@ Verdict apply(NetMatch& net, Sender sender, const Transfer& record) {
   if (net.replay()) return taken;
   if (Unit* const returned = returned_unit(net, sender, record)) {
     returned->action_timer = 0;
-    note_returned_unit(net, returned->player_id, record.owner);
     return taken;
   }
   if (!owns_slot(net, sender, record.unit.slot)) return not_its_unit;
@@ -217,9 +216,7 @@ Verdict apply(NetMatch& net, Sender sender, const Transfer& record) {
   const Player& owner = net.match->world.players[record.owner];
   const auto units_before = owner.units_owned;
   if (welcome(net, giver, record.owner)) make_own(net, *unit, record);
-  if (owner.units_owned != units_before) return taken;
-  send_to_machine(net, sender.machine, encode(record));
-  note_returned_unit(net, giver, record.owner);
+  if (owner.units_owned == units_before) send_to_machine(net, sender.machine, encode(record));
   return taken;
 }
 

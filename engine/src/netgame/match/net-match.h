@@ -102,12 +102,6 @@ struct SpeedWish {
   u32 heard_ms = 0;
 };
 
-// Units for which the one to whom they were given has no room.
-struct ReturnedUnits {
-  u8 from = 0, to = 0;
-  u32 count = 0, last_ms = 0;
-};
-
 // To a player here, until his next payment shows whether he has room for it.
 struct GiftInHand {
   Gift gift;
@@ -143,7 +137,6 @@ struct NetMatch {
   bool held_by_autopause = false;
   u16 paused_by = 0;                    // a bit for each machine that has asked for the pause
   std::optional<SpeedWish> speed_wish;  // the last, until the judge has confirmed it
-  ReturnedUnits returned_units;
   std::vector<GiftInHand> gifts;
   OpenVote vote;
   u32 votes_opened = 0;
@@ -227,8 +220,6 @@ void net_match_deal_team(NetMatch&, u8 player, u8 team);
 
 bool net_match_send_give(NetMatch&, u8 from, u8 to, bool metal, f32 amount);
 bool net_match_share_sight(NetMatch&, u8 from, u8 to);
-// What both are told of units that were given in vain.
-std::string no_room_line(const std::string& owner, u32 count, const std::string& giver);
 
 // --- chat.cpp ---
 

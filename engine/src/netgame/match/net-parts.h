@@ -96,8 +96,6 @@ Verdict apply(NetMatch&, Sender, const Pause&);
 
 void share_with_allies(NetMatch&);
 void return_gifts_without_room(NetMatch&);  // after every tick
-void note_returned_unit(NetMatch&, u8 from, u8 to);
-void tell_returned_units(NetMatch&);  // in one line, once no more of them come
 Verdict apply(NetMatch&, Sender, const Gift&);
 Verdict apply(NetMatch&, Sender, const Sight&);
 Verdict apply(NetMatch&, Sender, const Chat&);

@@ -132,25 +132,6 @@ Verdict apply(NetMatch& net, Sender sender, const Gift& record) {
   return taken;
 }
 
-std::string no_room_line(const std::string& owner, u32 count, const std::string& giver) {
-  return owner + " has no room: " + std::to_string(count) + (count == 1 ? " unit stays" : " units stay") + " with " +
-         giver;
-}
-
-void note_returned_unit(NetMatch& net, u8 from, u8 to) {
-  const ReturnedUnits& last = net.returned_units;
-  const u32 count = last.from == from && last.to == to ? last.count : 0;
-  net.returned_units = {from, to, count + 1, net.now()};
-}
-
-void tell_returned_units(NetMatch& net) {
-  constexpr u32 quiet_ms = 500;
-  ReturnedUnits& units = net.returned_units;
-  if (units.count == 0 || net.now() - units.last_ms < quiet_ms) return;
-  tell(net.host.notice, no_room_line(name_of(net, units.to), units.count, name_of(net, units.from)));
-  units = {};
-}
-
 bool net_match_share_sight(NetMatch& net, u8 from, u8 to) {
   if (!may_share(net, from, to)) return false;
   broadcast(net, encode(Sight{from, to}));

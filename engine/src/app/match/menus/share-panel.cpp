@@ -12,10 +12,7 @@
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/view-rules.h"
 #include "app/screens/settings/profile-layers.h"
-#include "app/screens/text/game-text.h"
-#include "data/languages.h"
 #include "data/mods/mod-profile.h"
-#include "netgame/match/net-match.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/queues.h"
@@ -169,18 +166,17 @@ bool share_dialog_extras_click(Runtime& runtime, std::string_view gadget) {
   return false;
 }
 
-Runtime& owner(void* user) { return *static_cast<Runtime*>(user); }
-
-template <bool metal>
-void tell_gift(void* user, u8 from, u8 to, f32 amount) {
-  const hud::TeamPanelHost others = team_host(owner(user));
-  hud::tell(others.send_give, others.user_data, from, to, metal, amount);
+void share_map(void* user, u8 from, u8 to) {
+  Runtime& runtime = runtime_of(user);
+  share_mapped_area(*runtime.match, from, to);
+  const hud::TeamPanelHost others = team_host(runtime);
+  hud::tell(others.share_sight, others.user_data, from, to);
 }
 
-void share_map(void* user, u8 from, u8 to) {
-  share_mapped_area(*owner(user).match, from, to);
-  const hud::TeamPanelHost others = team_host(owner(user));
-  hud::tell(others.share_sight, others.user_data, from, to);
+template <bool metal>
+void send_resource(void* user, u8 from, u8 to, f32 amount) {
+  const hud::TeamPanelHost others = team_host(runtime_of(user));
+  hud::tell(others.send_give, others.user_data, from, to, metal, amount);
 }
 
 }  // namespace
@@ -194,16 +190,8 @@ void open_team_share_panel(Runtime& runtime) {
   if (!dialog) return;
   TeamPanelSession& session = team_session(runtime);
   session.share = std::move(*share);
-  const auto allied = [&](const auto& row) {
-    return sim::match_runtime::allied(*runtime.match, world.local_player, row.player);
-  };
-  const auto friendly = std::ranges::find_if(session.share.rows, allied);
-  session.choice.row =
-      friendly == session.share.rows.end() ? 0 : static_cast<i32>(friendly - session.share.rows.begin());
-  const std::string enemy = " (" + typed_game_text(runtime, data::languages::interface_text("enemy")) + ")";
-  for (const auto& row : session.share.rows) {
-    session.names += hud::player_name(world.players[row.player]) + (allied(row) ? "" : enemy) + "\n";
-  }
+  session.choice.row = 0;
+  for (const auto& row : session.share.rows) session.names += hud::player_name(world.players[row.player]) + "\n";
   dialog->on_open = [&runtime](GadgetPanel& panel) { fill_panel(runtime, panel); };
   runtime.state.status_text = "Share";
 }
@@ -214,42 +202,28 @@ void click_share_panel(Runtime& runtime, std::string_view gadget) {
   TeamPanelSession& session = team_session(runtime);
   session.choice.units = team_box_ticked(runtime, "SHARUNIT");
   session.choice.map = team_box_ticked(runtime, "MAPINFO");
-  const hud::ShareHost host{&runtime, tell_gift<false>, tell_gift<true>,
-                            [](void* user, u8, u8 to) { give_selected_units_to(owner(user), to); }, share_map};
-  if (share_panel_click(runtime.match->world, session.share, gadget, session.choice, team_panel_events(), host))
+  const auto give_units = [](void* user, u8, u8 to) { give_selected_units_to(runtime_of(user), to); };
+  const hud::ShareHost host{&runtime, send_resource<false>, send_resource<true>, give_units, share_map};
+  if (share_panel_click(runtime.match->world, session.share, gadget, session.choice, team_panel_events(), host)) {
     resume_match_pause(runtime);
+  }
 }
 
 void give_selected_units_to(Runtime& runtime, u8 player) {
   if (!runtime.match || player >= player_count) return;
-  struct Giving {
-    sim::match_runtime::Match& match;
-    u32 units = 0;
-  } giving{*runtime.match};
+  auto& match = *runtime.match;
   const auto give = [](void* user, Unit& unit, const Player& receiver) {
-    auto& [match, units] = *static_cast<Giving*>(user);
-    share_gift_unit(match, unit.index, receiver.player_id);
-    ++units;
+    share_gift_unit(*static_cast<sim::match_runtime::Match*>(user), unit.index, receiver.player_id);
   };
-  auto& match = giving.match;
-  const Player &receiver = match.world.players[player], &own = own_player(runtime);
-  const u32 units_before = receiver.units_owned;
   begin_share_gift(match);
   hud::give_selected_units(match.world, player, category_registry_find(match_content(runtime).categories, "Commander"),
-                           {&giving, give});
+                           {&match, give});
   const auto gift = end_share_gift(match);
   adopt_selected_units(runtime);
-
-  const auto notify = [&runtime](const std::string& line) {
-    post_match_message(runtime, line, sim::messages::report, 0, no_player);
-  };
-  // Another machine tells by itself what its players had no room for.
-  const u32 kept = giving.units - gift.deferred - (receiver.units_owned - units_before);
-  if (kept != 0 && receiver.controller != controller::remote)
-    notify(netgame::match::no_room_line(hud::player_name(receiver), kept, hud::player_name(own)));
-  if (gift.deferred != 0)
-    notify("Sharing " + std::to_string(gift.deferred) + " structures - transfer will complete in " +
-           std::to_string(gift.seconds) + " seconds.");
+  if (gift.deferred == 0) return;
+  const std::string line = "Sharing " + std::to_string(gift.deferred) + " structures - transfer will complete in " +
+                           std::to_string(gift.seconds) + " seconds.";
+  post_match_message(runtime, line, sim::messages::report, 0, no_player);
 }
 
 }  // namespace zq::app

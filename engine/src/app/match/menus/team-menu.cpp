@@ -32,7 +32,6 @@ static void open_allies_team_panel(Runtime& runtime) {
 }
 
 void click_team_menu(Runtime& runtime, std::string_view button) {
-  if (button == "CANCEL") return resume_match_pause(runtime);
   if (button != "OPTIONS" && button != "SHARE" && button != "CONTROL" && button != "ALLIES") return;
   dialogs::dialog_play_sound("BigButton");
   if (button == "OPTIONS") show_match_pause_menu(runtime);
@@ -126,13 +125,6 @@ void click_team_panel(Runtime& runtime, std::string_view gadget) {
 void escape_team_panel(Runtime& runtime) {
   const bool asks = team_session(runtime).kind == TeamPanelKind::removal_question;
   asks ? click_team_panel(runtime, "CHOICE2") : resume_match_pause(runtime);
-}
-
-void follow_alliances(Runtime& runtime) {
-  if (!runtime.match || !team_panel_open(runtime) || team_session(runtime).kind != TeamPanelKind::allies) return;
-  const std::vector<i32> before = team_session(runtime).values;
-  update_ally_indicators(runtime.match->world, team_panel_controls(runtime));
-  if (team_session(runtime).values != before) present_team_panel(runtime.menus.make());
 }
 
 void open_control_team_panel(Runtime& runtime) {

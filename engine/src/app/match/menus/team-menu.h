@@ -17,7 +17,6 @@ void toggle_team_menu(Runtime&);
 void click_team_panel(Runtime&, std::string_view gadget);
 void escape_team_panel(Runtime&);  // does nothing that the panel offers
 
-void follow_alliances(Runtime&);  // the others may answer while the panel is open
 void open_control_team_panel(Runtime&);
 void open_removal_question(Runtime&, u8 player);
 

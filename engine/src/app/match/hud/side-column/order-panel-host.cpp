@@ -22,8 +22,6 @@
 #include "app/sound/sounds.h"
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
-#include "data/data-warnings.h"
-#include "data/languages.h"
 #include "data/mission-types.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
@@ -88,10 +86,7 @@ u16 type_index(void* user, const char* name) {
 void link_download(void* user, i32 gadget, const char* unit_name) {
   Runtime& runtime = owner(user);
   auto& gadgets = hud_page(runtime).resources.layout;
-  if (place(gadget) >= gadgets.size() || gives_order(gadgets[place(gadget)].common.name)) {
-    return data::warn_of_data(hud_page(runtime).file, unit_name,
-                              "the page has no place for its button; a higher MENU opens a page of its own");
-  }
+  if (place(gadget) >= gadgets.size() || gives_order(gadgets[place(gadget)].common.name)) return;
   auto& common = gadgets[place(gadget)].common;
   common.name = unit_name;
   common.commonattribs = ui::hud::builds_unit;
@@ -129,12 +124,8 @@ void change_queue(void* user, const char* name, const Unit& unit, i32 amount) {
       const u8 kind = data::mission_types::index_for_name(change.mission);
       change_queued_count(*runtime.match, unit.index, kind, change.type, amount);
     }
-    const UnitDef& type = runtime.match->world.unit_defs[change.type];
-    const std::string built = change.kind == QueueChangeKind::weapon
-                                  ? translate_ui("Weapon")
-                                  : std::string{data::languages::unit_display_name(type)};
-    runtime.state.status_text =
-        "Build " + built + " x" + std::to_string(queued_build_count(*runtime.match, unit.index, change.type));
+    runtime.state.status_text = std::string{"Build "} + name + " x" +
+                                std::to_string(queued_build_count(*runtime.match, unit.index, change.type));
   } catch (const std::exception& error) {
     tell_unsupported(runtime, std::string{"build queue: "} + error.what());
   }
@@ -267,9 +258,6 @@ void show_match_orders_page(Runtime& runtime) {
   if (page.file.empty()) {
     page.file = before;
     return;
-  }
-  if (const i32 gadget = find_gadget(&runtime, "SELFD"); gadget != -1 && summary.count == 0) {
-    grey_match_gadget(page, place(gadget), true);
   }
   order_panel_store(*runtime.view, page, state);
   page.build_page = 0;

@@ -72,7 +72,8 @@ void load_hud_fonts(Runtime& runtime) {
   look.font.reset();
   look.message_font.reset();
   load_or_tell(runtime, look, "COMIX font", load_message_font);
-  load_or_tell(runtime, look, "match font", load_side_font);
+  const std::string side_font = "match font " + match_side_file(runtime, data::defs::SideFile::font);
+  load_or_tell(runtime, look, side_font.c_str(), load_side_font);
   if (!look.font) load_or_tell(runtime, look, "smlfont font", load_small_font);
 }
 
