@@ -31,30 +31,18 @@ std::unique_ptr<MatchFixture> many_units(u32 units) {
   return match;
 }
 
-void copying_the_match(benchmark::State& state) {
+void saving(benchmark::State& state) {
   const auto match = many_units(static_cast<u32>(state.range(0)));
   for (auto _ : state) {
-    auto bank = std::make_unique<persist::Bank>();
+    const auto bank = std::make_unique<persist::Bank>();
     persist::save_write_match(**match, *bank);
-    state.PauseTiming();
-    bank.reset();
-    state.ResumeTiming();
-  }
-}
-BENCHMARK(copying_the_match)->Arg(1000)->Arg(15000)->Unit(benchmark::kMillisecond);
-
-void checking_and_packing(benchmark::State& state) {
-  const auto match = many_units(static_cast<u32>(state.range(0)));
-  persist::Bank bank;
-  persist::save_write_match(**match, bank);
-  for (auto _ : state) {
-    persist::save_check_match(bank);
-    persist::save_read_continuity(bank);
-    const auto image = persist::bank_write_image(bank, persist::saved_game_description, true);
+    persist::save_check_match(*bank);
+    persist::save_read_continuity(*bank);
+    const auto image = persist::bank_write_image(*bank, persist::saved_game_description, true);
     state.counters["MB"] = static_cast<double>(image.size()) * 1e-6;
   }
 }
-BENCHMARK(checking_and_packing)->Arg(1000)->Arg(15000)->Unit(benchmark::kMillisecond);
+BENCHMARK(saving)->Arg(1000)->Arg(5000)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace zq

@@ -186,20 +186,6 @@ TEST_P(Fingers, RaiseAnAmountWithATapAndLowerItByHolding) {
   EXPECT_EQ(metal, before);
 }
 
-TEST_P(FingersInAMatch, OpenTheScoresInTheMenuAndCloseThemWithATap) {
-  const auto pinned = [&] { return (run.runtime.view->display_flags & display_option::kill_board_pinned) != 0; };
-  show_match_pause_menu(runtime);
-  activate_pause_gadget(runtime, "SCORES");
-  EXPECT_FALSE(match_menu_shown(runtime));
-  run.step(16, 60);
-  const Rect area = run.frame().overlay;
-  run.tap(frame_point({area.x + 20, area.y + 20}));
-  EXPECT_TRUE(pinned()) << "a tap on the map closed them";
-  run.tap(frame_point({touch_hud::right(area) - 40, area.y + 40}));
-  EXPECT_FALSE(pinned());
-  EXPECT_TRUE(run.queue_of(run.commander).empty());
-}
-
 TEST_P(Fingers, BringTheirControlsIntoAMatchThatAMouseBegan) {
   TouchRun run{runtime};
   touch_state(runtime).touch_forced = false;

@@ -6,7 +6,6 @@
 #include "checks/match-dialogs/match-dialog-check.h"
 #include "checks/match-dialogs/panel-probes.h"
 #include "checks/match-dialogs/shared-match-pose.h"
-#include "ui/dialogs/dialog-stack.h"
 
 namespace zq::app {
 namespace {
@@ -123,12 +122,7 @@ class PlacedDialogs : DialogDriver {
     const Surface running = picture();
     require(close_window(), "closing the window ended a running match");
     const Surface asked = picture();
-    require(ui::frontend_dialogs::dialog_top()->focus < 1, "the close request gave the panels the keyboard");
-    for (const u32 key : {SDLK_SPACE, SDLK_TAB, SDLK_RIGHT}) {
-      tap(key);
-      require(asks(surrender_to_system) && !differing_pixels(asked, picture()),
-              "the close request gave the panels the keyboard");
-    }
+    verify_focus(*this, "The close request's YESORNO.GUI" + suffix_, "CHOICE2");
     check_placed_panel(running, asked, "YESORNO", Face::tiles, runtime.layout.side_width);
     const u64 changed = changed_within(running, asked, menu_);
     require(!changed,

@@ -1,4 +1,6 @@
 // Saving with the pointer from the menu of a match, which is the same afterwards.
+#include <cstdio>
+
 #include "app/files/user-folder/player-folder.h"
 #include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/view/selection/commander-selection.h"
@@ -38,7 +40,10 @@ class SavePointer : DialogDriver {
     open();
     activate({"CANCEL"});
     require_menu_as_before("after pointer Cancel");
-    tell("rendered Save opens in the main frame; Escape and Cancel restore the pause menu without changing the match");
+    tell(
+        "rendered Save opens in the main frame; Escape and Cancel restore the modern pause title and navigation "
+        "without "
+        "changing the match");
     commit();
     open();
     require(close_window() && asks(surrender_to_system),
@@ -102,7 +107,10 @@ class SavePointer : DialogDriver {
                 game.players == 2,
             "the pointer Save commit does not describe the current running match");
     require(game.time == held_.tick, "the pointer Save commit did not store the current simulation tick");
-    tell(joined("typed PTRCOMMIT; rendered commit wrote a readable current-match save at tick ", game.time));
+    std::printf(
+        "match Save commit pointer check: typed PTRCOMMIT; rendered commit wrote a readable current-match save at tick "
+        "%u; modern pause restored\n",
+        game.time);
   }
 
   Surface paused_;

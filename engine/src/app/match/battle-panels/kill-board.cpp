@@ -68,12 +68,8 @@ Rect32 board_area(const ui::hud::KillBoard& board, std::size_t rows) {
 
 }  // namespace
 
-bool match_has_kill_board(sim::match_runtime::Match* match) {
-  return match && !match->contest->outcome_settings.campaign;
-}
-
 void draw_match_kill_board(Runtime& runtime) {
-  if (!match_has_kill_board(runtime.match.get())) return;
+  if (!runtime.match || runtime.match->contest->outcome_settings.campaign) return;
   const World& world = runtime.match->world;
   ui::hud::KillBoard& board = runtime.kill_board.make();
   const bool wanted = (runtime.view->display_flags & display_option::kill_board_pinned) || boards_key_down(runtime);
@@ -94,20 +90,6 @@ void draw_match_kill_board(Runtime& runtime) {
 
 void toggle_kill_board_pin(WorldView* view) {
   if (view) view->display_flags ^= display_option::kill_board_pinned;
-}
-
-bool unpin_kill_board_at(Runtime& runtime, f32 x, f32 y) {
-  if (!match_has_kill_board(runtime.match.get()) || !(runtime.view->display_flags & display_option::kill_board_pinned))
-    return false;
-  paint_on(runtime, PaintLayer::canvas);  // it is measured as it is drawn
-  const Rect32 board = board_area(runtime.kill_board.make(), ui::hud::kill_board_rows(runtime.match->world).size());
-  const CanvasPoint from = board_canvas(runtime, board.left, board.top),
-                    to = board_canvas(runtime, std::min(board.right + 1, board_edge), board.bottom + 1);
-  const auto area = overlay_area(runtime), on_picture = overlay_area_on_picture(runtime);
-  const i32 column = static_cast<i32>(x) - area.x + on_picture.x, row = static_cast<i32>(y) - area.y + on_picture.y;
-  if (column < from.x || column >= to.x || row < from.y || row >= to.y) return false;
-  toggle_kill_board_pin(runtime.view.get());
-  return true;
 }
 
 }  // namespace zq::app

@@ -21,8 +21,6 @@ namespace {
 namespace dialogs = ui::frontend_dialogs;
 using dialogs::Dialog;
 
-constexpr i32 no_focus = 0;
-
 void show_gadget(Dialog& dialog, const char* name, bool shown) {
   const i32 gadget = dialog_find(dialog, name);
   if (gadget >= 0) dialog.resources.layout[static_cast<std::size_t>(gadget)].common.active = shown;
@@ -119,7 +117,6 @@ bool request_match_close(Runtime& runtime) {
   }
   menus.opened_by_close = true;
   menus.menu_shown_before_close = shown;
-  if (!shown) dialogs::dialog_top()->focus = no_focus;  // the keys were meant for the battle
   runtime.state.status_text = "Exit";
   return true;
 }

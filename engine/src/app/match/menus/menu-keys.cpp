@@ -4,6 +4,7 @@
 
 #include "app/controls/input/match-hotkeys.h"
 #include "app/core/runtime/runtime.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/menus/team-menu.h"
 #include "app/screens/settings/dialog-actions.h"
@@ -28,6 +29,10 @@ bool names_escape_button(const dialogs::Dialog* dialog) {
   return panel && dialog_find(*dialog, panel->escdefault) >= 0;
 }
 
+bool may_be_close_up_chord(const SDL_KeyboardEvent& key) {
+  return key.key == SDLK_C && (key.mod & SDL_KMOD_SHIFT) && (key.mod & (SDL_KMOD_CTRL | SDL_KMOD_GUI));
+}
+
 // A key that is held must not press its way through one panel after another.
 bool presses_again(const SDL_KeyboardEvent& key, bool panel_on_top) {
   if (!key.repeat) return false;
@@ -48,6 +53,7 @@ bool take_match_menu_key(Runtime& runtime, const SDL_Event& event) {
   const bool on_top = dialogs::dialog_count() <= menus.end;
   if (presses_again(key, on_top)) return true;
   if (!on_top) return false;
+  if (may_be_close_up_chord(key) && take_metal_event(runtime, event)) return true;
   if (works_in_match_menu(key)) return handle_match_hotkey(runtime, key);
   if (is_enter(key)) return enter_match_menu(runtime);
   if (interrupts_battle(menus) && !is_letter(key) && key.key != SDLK_ESCAPE) return true;

@@ -3,12 +3,9 @@
 #include <algorithm>
 #include <array>
 
-#include "app/controls/pad/pad-devices.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/metal/combat/panel-control.h"
 #include "app/drawing/metal/metal-view.h"
-#include "app/match/battle-panels/kill-board.h"
-#include "app/match/battle-panels/unit-info.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/menus/menu-column.h"
@@ -32,34 +29,27 @@ namespace {
 namespace dialogs = ui::frontend_dialogs;
 using dialogs::Dialog;
 
-constexpr i32 message_width = 320;
-
-constexpr std::array<std::string_view, 9> rows{"OK",       "MISSION", "PREFS", "SCORES", "SAVEGAME",
+constexpr std::array<std::string_view, 8> rows{"OK",       "MISSION", "PREFS", "SAVEGAME",
                                                "LOADGAME", "HELP",    "EXIT",  "CLOSEUP"};
 
 // The buttons stand in the order of their use, whatever the game's file says. Its headings no longer fit them.
 void stack_column(Dialog& menu) {
-  constexpr i32 first_row = 22, last_row = 300, widest_step = 41;
-  const auto there = [&](std::string_view name) { return dialogs::dialog_find(menu, name) >= 0; };
-  const i32 steps = std::max(1, static_cast<i32>(std::ranges::count_if(rows, there)) - 1);
-  const i32 step = std::min(widest_step, (last_row - first_row) / steps);
-  for (i32 y = first_row; const std::string_view name : rows) {
-    const i32 button = dialogs::dialog_find(menu, name);
-    if (button < 0) continue;
-    menu.resources.layout[static_cast<std::size_t>(button)].common.ypos = static_cast<i16>(y);
-    y += step;
-  }
-  for (auto& [common, fields] : menu.resources.layout)
+  constexpr i16 first_row = 22, row_step = 41;
+  for (auto& [common, fields] : menu.resources.layout) {
+    const auto row = std::ranges::find(rows, common.name);
+    if (row != rows.end()) common.ypos = static_cast<i16>(first_row + row_step * (row - rows.begin()));
     if (common.name == "TEXT" || common.id == ui::gui_layout::kinds::image) common.active = 0;
+  }
 }
 
-// The game's file has no such button. It looks as the one for help.
-void add_button(Dialog& menu, const char* name, const char* help_line) {
+// The game's file has no such button. It looks as the one for help, and gets its caption from
+// `sync_match_closeup_control`.
+void add_closeup_button(Dialog& menu) {
   const i32 help = dialogs::dialog_find(menu, "HELP");
   if (help < 0) return;
   auto gadget = menu.resources.layout[static_cast<std::size_t>(help)];
-  gadget.common.name = name;
-  gadget.common.raw_help = gadget.common.help = help_line;
+  gadget.common.name = "CLOSEUP";
+  gadget.common.raw_help = gadget.common.help = "Show or hide the live close-up. Ctrl/Command+Shift+C.";
   gadget.fields = ui::gui_layout::ButtonFields{};
   menu.resources.layout.push_back(std::move(gadget));
   menu.stages.push_back(0);
@@ -67,13 +57,7 @@ void add_button(Dialog& menu, const char* name, const char* help_line) {
 }
 
 void ingame_enter_options(Runtime& runtime, Dialog& menu) {
-  if (match_has_kill_board(runtime.match.get())) {
-    add_button(menu, "SCORES", "Everybody's scores, not in campaigns");
-    set_dialog_text(menu, "SCORES", "Scores");
-  }
-  // It gets its caption from `sync_match_closeup_control`.
-  if (metal_begun(runtime.director.get(), runtime.metal_view.get()))
-    add_button(menu, "CLOSEUP", "Show or hide the live close-up. Ctrl/Command+Shift+C.");
+  if (metal_begun(runtime.director.get(), runtime.metal_view.get())) add_closeup_button(menu);
   stack_column(menu);
   if (runtime.match) set_into_column(runtime, menu);
   if (multiplayer_session(runtime) || !offers_saved_games(runtime.assets)) {
@@ -95,9 +79,6 @@ void ingame_on_options_click(Runtime& runtime, std::string_view button) {
   if (button == "EXIT") return ingame_enter_exit_menu(runtime);
   if (button == "HELP") {
     open_help(runtime);
-  } else if (button == "SCORES") {
-    toggle_kill_board_pin(runtime.view.get());
-    resume_match_pause(runtime);
   } else if (button == "CLOSEUP") {
     toggle_metal_cinematic(runtime);
   } else if (campaign_state(runtime).session_active) {
@@ -130,10 +111,8 @@ bool ingame_menu_column_shown(const Runtime& runtime) {
 
 void show_match_pause_menu(Runtime& runtime) {
   if (outcome_title_shown(runtime)) return;
-  close_unit_info(runtime);  // it would stay before the menu, and take its Escape
   MatchMenus& menus = hold_match_for_menu(runtime);
   if (menus.opened_by_close && !menus.column) close_menu_panels_from(runtime.menus.make(), menus.first);
-  const i32 left_from = menus.column ? dialogs::open_dialogs()[*menus.column].focus : -1;
   close_menu_panels_from(runtime.menus.make(), menus.column.value_or(menus.end));
   menus.level = MatchMenuLevel::pause;
   menus.opened_by_close = false;
@@ -141,13 +120,11 @@ void show_match_pause_menu(Runtime& runtime) {
   const bool over_team_menu = menus.end > menus.first;
   Dialog* menu = open_menu_panel(runtime, "ARMOPT.GUI", over_team_menu ? dialogs::flag::shades_below : 0);
   if (!menu) {
-    const std::string why = runtime.state.status_text;
-    if (!over_team_menu) resume_match_pause(runtime);  // nothing would show why the match stands still
-    return show_frontend_message(runtime, "The pause menu cannot be shown: " + why, message_width);
+    runtime.state.status_text = "Pause menu unavailable";
+    return;
   }
   menus.column = menus.end - 1;
   ingame_enter_options(runtime, *menu);
-  if (pad_used(runtime)) menu->focus = left_from;  // a pointer is already where it was
   sync_match_closeup_control(runtime, metal_cinematic_visible(runtime), metal_cinematic_available(runtime));
   runtime.state.status_text = match_menu_title(runtime);
 }

@@ -184,7 +184,7 @@ f64 match_dialog_scale(const Runtime& runtime) {
   const auto& layout = runtime.layout;
   if (!layout.placed && only_messages_open()) return 1;
   const auto room = room_of_match_dialogs(layout);
-  f64 scale = layout.placed ? 1.5 * layout.density : std::max(panel_scale(layout), 1.0);
+  f64 scale = layout.placed ? 1.5 * layout.density : panel_scale(layout);
   const auto fit = [&](i32 width, i32 height) {
     if (width * scale <= room.width && height * scale <= room.height) return;
     // The layer may be a pixel shorter than the window.
@@ -214,10 +214,7 @@ bool draw_match_dialogs(Runtime& runtime, i32 width, i32 height, std::vector<u8>
     draw_outcome_title(runtime, width, height, pixels);
     return true;
   }
-  const Dialog* top = dialogs::dialog_top();
-  const bool menu_over_title = top && (runtime.layout.placed || !top->in_column);
-  const bool paused =
-      pause_title_shown(runtime) && !menu_over_title && !ring_or_sheet_open(runtime);  // which the title would hide
+  const bool paused = pause_title_shown(runtime) && !ring_or_sheet_open(runtime);  // which the title would hide
   if (dialogs::dialog_top()) {
     draw_open_dialogs(runtime, {width, height, pixels});
   } else if (paused) {

@@ -11,7 +11,6 @@
 #include "app/controls/touch/hud-refresh.h"
 #include "app/controls/touch/made-input.h"
 #include "app/core/runtime/runtime.h"
-#include "app/match/battle-panels/kill-board.h"
 #include "app/match/battle-panels/message-log.h"
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/console/chat-line.h"
@@ -57,7 +56,7 @@ void battlefield_tap(Runtime& runtime, FramePoint at, u8 clicks) {
   // What is written stays until it is sent.
   if (chat_open(runtime) && runtime.chat.get()->text.empty()) return close_chat_line(runtime);
   if (unit_info_open(runtime) && !unit_info_covers(runtime, at.x, at.y)) return press_unit_info_done(runtime);
-  if (show_who_reports(runtime, at) || unpin_kill_board_at(runtime, at.x, at.y)) return;
+  if (show_who_reports(runtime, at)) return;
   if (placing(runtime)) return tap_ghost(runtime, at);
   if (repeats_building(runtime, at)) return;
   at = fat_finger_point(runtime, at);
