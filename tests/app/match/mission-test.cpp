@@ -160,21 +160,6 @@ TEST_F(Missions, EachWayToWinOrLoseEndsTheMatch) {
   }
 }
 
-TEST_F(Missions, AReachedGoalIsToldWhileOthersAreLeft) {
-  const auto& names = campaign_state(*runtime).campaign_names;
-  load_campaign_missions(*runtime, static_cast<std::size_t>(std::ranges::find(names, "Arm Basics") - names.begin()));
-  start(0);
-  ASSERT_NE(runtime->match, nullptr) << runtime->state.status_text;
-  for (const Unit& unit : runtime->match->state.units) {
-    const UnitDef* type = unit.type_index && unit.player_id == 1 ? definition_of(world(), unit) : nullptr;
-    if (type && type->unit_name == std::string_view{"CORMEX"})
-      kill_unit(*runtime->match, unit.index, sim::match_runtime::DeathKind::left_wreck);
-  }
-  for (int i = 0; i < 60; ++i) step_match_simulation(*runtime);
-  EXPECT_EQ(runtime->match->contest->outcome, 0);
-  EXPECT_THAT(match_message_lines(*runtime), testing::Contains("Goals reached: 1/2"));
-}
-
 TEST_F(Missions, MayLeaveOutKindsOfUnits) {
   CampaignState& state = campaign_state(*runtime);
   ASSERT_TRUE(bind_campaign_mission(*runtime, 0));
@@ -206,35 +191,4 @@ TEST_F(Missions, WhoLeavesLastHasWon) {
     world().players[p].units_owned = 0;
   }
   EXPECT_EQ(winners_of(match), "Ada");
-  EXPECT_FALSE(match_drawn(match, campaign_state(*runtime)));
-}
-
-// Who watched a skirmish, or its recording, learns who won. When nobody is left, nobody has.
-TEST_F(Missions, TheEndOfASkirmishNamesWhoIsLeft) {
-  const struct {
-    u16 units[2];
-    bool allied, drawn;
-    const char* winners;
-    u8 leave_reason = 0;
-  } cases[] = {{{5, 0}, false, false, "Ada"},
-               {{5, 3}, false, false, ""},
-               {{5, 3}, true, false, "Ada, Ben"},
-               {{5, 0}, false, false, "", netgame::match::leave_reason::lost_connection},
-               {{0, 0}, false, true, ""}};
-  for (const auto& c : cases) {
-    start_benchmark_skirmish(*runtime);
-    for (u8 p = 0; p < 2; ++p) {
-      Player& player = world().players[p];
-      std::strcpy(player.name, p ? "Ben" : "Ada");
-      player.units_owned = c.units[p];
-      player.allies[1 - p] = c.allied;
-      player.leave_reason = c.leave_reason;
-    }
-    keep_finished_match(*runtime);
-    const FinishedMatch& match = *runtime->endgame.get()->match;
-    EXPECT_EQ(match.drawn, c.drawn);
-    EXPECT_EQ(match.winners, c.winners);
-    release_endgame(*runtime);
-    load(*runtime, Screen::main_menu);
-  }
 }

@@ -18,17 +18,6 @@ constexpr i32 first_row = 93, row_step = 20, name_x = 16, name_width = 90;
 constexpr i32 first_bar = 112, bar_step = 74, bar_width = 68, bar_height = 19, bar_room = 63;
 constexpr u8 upper_edge = 0, lower_edge = 17, face = 20, trough = 8, filling = 4;  // of the interface's colours
 
-// Neither a player's colour nor those of a bar are sure to be dark.
-void write_outlined(Surface& frame, const std::string& text, i32 x, i32 y, const Rect32& place, const ScoreArt& art,
-                    frontend_renderer::ColourRow colours) {
-  const auto write = [&](i32 aside, i32 down, frontend_renderer::ColourRow row) {
-    draw_clipped_text(frame, art.font, text, x + aside, y + down, place, art.palette, row);
-  };
-  const auto edge = frontend_renderer::one_colour(art.interface_colours[upper_edge]);
-  for (const auto& [aside, down] : {std::pair{-1, 0}, {1, 0}, {0, -1}, {0, 1}}) write(aside, down, edge);
-  write(0, 0, colours);
-}
-
 void draw_name(Surface& frame, const ScoreRow& row, i32 y, const ScoreArt& art) {
   const Rect32 place{name_x, y, name_x + name_width - 1, y + row_step - 1};
   if (art.logos && row.logo < art.logos->frames.size()) {
@@ -37,8 +26,8 @@ void draw_name(Surface& frame, const ScoreRow& row, i32 y, const ScoreArt& art) 
   }
   const i32 width = static_cast<i32>(formats::fnt::measure_text(art.font, row.name));
   const i32 x = std::max(name_x + name_width / 2 - width / 2, name_x);
-  write_outlined(frame, row.name, x, y + (row_step - formats::fnt::line_height(art.font)) / 2, place, art,
-                 art.name_colours);
+  draw_clipped_text(frame, art.font, row.name, x, y + (row_step - formats::fnt::line_height(art.font)) / 2, place,
+                    art.palette, art.name_colours);
 }
 
 void draw_bar(Surface& frame, const ScoreBar& bar, i32 x, i32 y, const ScoreArt& art) {
@@ -60,8 +49,8 @@ void draw_bar(Surface& frame, const ScoreBar& bar, i32 x, i32 y, const ScoreArt&
   fill(frame, {x + 2, y + 2, x + 2 + filled, bottom - 2}, rgb(colours[filling]));
   const std::string text = std::to_string(bar.shown);
   const i32 width = static_cast<i32>(formats::fnt::measure_text(art.font, text));
-  write_outlined(frame, text, x + 33 - width / 2, y + 9 - formats::fnt::line_height(art.font) / 2,
-                 {x, y, right, bottom}, art, {});
+  draw_clipped_text(frame, art.font, text, x + 33 - width / 2, y + 9 - formats::fnt::line_height(art.font) / 2,
+                    {0, 0, static_cast<i32>(frame.width) - 1, static_cast<i32>(frame.height) - 1}, art.palette, {});
 }
 
 }  // namespace

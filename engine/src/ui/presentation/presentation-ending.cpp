@@ -42,7 +42,7 @@ struct Painter {
 
 std::string_view title_of(const EndingPresentation& ending) {
   if (ending.campaign_complete) return "Campaign complete";
-  if (!ending.verdict.empty()) return ending.verdict;
+  if (ending.watched) return "The match is over";
   return ending.victory ? "Victory" : "Defeat";
 }
 

@@ -30,7 +30,6 @@ struct EndingScore {
 struct EndingPresentation {
   bool victory = false, campaign_complete = false;
   bool watched = false;          // and so neither won nor lost
-  std::string_view verdict;      // when it is neither "Victory" nor "Defeat"
   bool mission_summary = false;  // in place of the score
   u32 side = 0;
   std::string_view mission_name;

@@ -10,7 +10,6 @@
 #include "app/match/menus/match-menus.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/pointer/armed-commands.h"
-#include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/match-dialogs.h"
@@ -39,7 +38,7 @@ struct Title {
   const char *sprite, *text;
 };
 constexpr Title victory_title{"igvictory", "Victory"}, defeat_title{"igdefeat", "Defeat"},
-    drawn_title{"igdefeat", "Draw"}, paused_title{"igpaused", "Paused"};
+    paused_title{"igpaused", "Paused"};
 
 // The largest letters that leave some room beside them.
 std::shared_ptr<const present::TextMask> title_letters(std::string_view text, i32 size, i32 room) {
@@ -140,14 +139,10 @@ void finish_match_outcome(Runtime& runtime) {
 
 void draw_outcome_title(Runtime& runtime, i32 width, i32 height, std::vector<u8>& pixels) {
   pixels.assign(static_cast<std::size_t>(width) * static_cast<std::size_t>(height) * 4, 0);
-  if (!(current_extension_state(runtime) & watching_only) && !lost_connection(runtime.match->world)) {
-    const bool won = runtime.endgame.make().outcome == victory;
-    draw_title(runtime, {pixels, width, height},
-               won                                                    ? victory_title
-               : match_drawn(*runtime.match, campaign_state(runtime)) ? drawn_title
-                                                                      : defeat_title);
-    if (won) announce_victory(runtime);
-  }
+  if (current_extension_state(runtime) & watching_only) return;
+  const bool won = runtime.endgame.make().outcome == victory;
+  draw_title(runtime, {pixels, width, height}, won ? victory_title : defeat_title);
+  if (won) announce_victory(runtime);
 }
 
 bool pause_title_shown(Runtime& runtime) {

@@ -10,7 +10,6 @@
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/text/game-text.h"
-#include "data/languages.h"
 #include "ui/campaign/score-drawing.h"
 #include "ui/presentation/panels/presentation-menu.h"
 #include "ui/presentation/presentation-ending.h"
@@ -37,12 +36,6 @@ std::vector<renderer::EndingScore> present_scores(const ui::campaign::ScoreLayou
   return scores;
 }
 
-std::string verdict_of(const FinishedMatch& match) {
-  if (match.drawn) return "Draw";
-  if (!match.undecided) return {};
-  return match.winners.empty() ? "The match is over" : translate_ui("Victory") + ": " + match.winners;
-}
-
 class Key {
  public:
   explicit Key(std::string start) : text_(std::move(start)) {}
@@ -58,8 +51,8 @@ std::string key_of(const renderer::EndingPresentation& ending, const ui::gui_lay
                    std::span<const renderer::ButtonPresentation> buttons,
                    std::span<const renderer::ListPresentation> lists, const renderer::LayoutScrolls* scrolls) {
   Key key{presentation_control_key(layout, buttons)};
-  for (const bool flag : {ending.victory, ending.campaign_complete, ending.mission_summary}) key.add(flag);
-  key.add(ending.verdict);
+  for (const bool flag : {ending.victory, ending.watched, ending.campaign_complete, ending.mission_summary})
+    key.add(flag);
   for (const auto& button : buttons) key.add(static_cast<i64>(button.stage.value_or(0)));
   for (const auto& score : ending.scores) {
     for (const auto& cell : score.cells) key.add(cell.shown ? cell.value : -1);
@@ -101,9 +94,7 @@ bool draw_end_presentation(Runtime& runtime, std::span<const renderer::ButtonPre
   const auto scores = present_scores(endgame->scores);
   renderer::EndingPresentation ending;
   ending.victory = endgame->match->won();
-  ending.watched = endgame->match->undecided;
-  const std::string verdict = verdict_of(*endgame->match);
-  ending.verdict = verdict;
+  ending.watched = endgame->match->watched;
   ending.campaign_complete = campaign && ending.victory && !endgame->can_continue;
   ending.mission_summary = endgame->step == EndgameStep::glamour;
   ending.side = endgame->match->side;

@@ -65,7 +65,7 @@ ui::campaign::ScoreArt score_art(const FrontendView& view, const FinishedMatch& 
 
 void draw_title(Runtime& runtime, Surface& frame, const ui::frontend_renderer::PaletteBytes& palette) {
   const FinishedMatch& match = *runtime.endgame.get()->match;
-  if (match.undecided) return;
+  if (match.watched) return;
   const auto* title = gaf_sequence(match_titles(runtime), match.won() ? "igvictory" : "igdefeat");
   if (!title || title->frames.empty()) return;
   const auto& picture = title->frames.front();
@@ -85,7 +85,7 @@ void draw_endgame(const ScreenContext& context, void*) {
   Surface& frame = *context.frame;
   const FrontendView& view = frontend_view(runtime);
   if (endgame->step == EndgameStep::glamour) {
-    const u32 shown_for = endgame_now(endgame) - endgame->shown_since;
+    const u32 shown_for = endgame_now(endgame) - endgame->glamour_since;
     draw_glamour(frame, endgame->glamour, std::min(shown_for, glamour_fade));
     if (shown_for > glamour_fade + 6 * ticks_a_second) draw_continue_label(frame, view.resources.font, *endgame);
   } else {

@@ -7,6 +7,7 @@
 #include <exception>
 #include <utility>
 
+#include "app/controls/touch/touch-state.h"
 #include "app/core/options/options.h"
 #include "app/core/painting/sprite-files.h"
 #include "app/core/runtime/runtime.h"
@@ -21,7 +22,6 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
-#include "app/screens/frontend/pictures/panel-placement.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/menu-sounds.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
@@ -30,12 +30,9 @@
 #include "app/sound/sounds.h"
 #include "assets/store/asset-store.h"
 #include "base/measures.h"
-#include "data/data-warnings.h"
 #include "formats/decoded.h"
 #include "sim/match-runtime/match.h"
 #include "ui/dialogs/dialog-stack.h"
-#include "ui/gadgets/gadget-kinds.h"
-#include "ui/gadgets/layout-input.h"
 #include "ui/screens/screen-registry.h"
 #include "view/world-view.h"
 
@@ -47,7 +44,6 @@ using data::campaign::CampaignFile;
 using data::campaign::CampaignPath;
 
 constexpr u32 second = ticks_a_second, column_pause = 10, sound_delay = 2 * second;
-constexpr u32 title_stands = 2 * second;  // over the field, which the player is still looking at
 constexpr i32 shade_steps = 10, first_shade = -19;
 constexpr u32 shade_pause = 2;
 
@@ -78,11 +74,7 @@ Image load_glamour(Runtime& runtime) {
   const std::string* name = campaign_path(&campaign_state(runtime).campaign, CampaignPath::glamour_picture);
   if (!name || name->empty()) return {};
   std::string path = "bitmaps/glamour/" + *name;
-  if (!runtime.assets.file_size(path)) path += ".PCX";
-  if (!runtime.assets.file_size(path)) {
-    data::warn_of_data(path, "glamour", "there is no such picture; Arm01.PCX stands in");
-    path = "bitmaps/glamour/Arm01.PCX";
-  }
+  if (!runtime.assets.file_size(path)) path = "bitmaps/glamour/Arm01.PCX";
   try {
     return ui::decoded::require(decode_pcx(runtime.assets.read(path).bytes), path);
   } catch (const std::exception& error) {
@@ -93,9 +85,7 @@ Image load_glamour(Runtime& runtime) {
 
 void show_scores(Runtime& runtime, EndgameState& endgame) {
   endgame.step = EndgameStep::scores;
-  endgame.shown_since = endgame_now(runtime.endgame.get());
   endgame.glamour = {};
-  endgame.restless |= !endgame.narrated;
   open_end_panel(runtime);
 }
 
@@ -121,9 +111,10 @@ void end_campaign(Runtime& runtime) {
   if (!offers_movies()) show_missing_content(runtime, MissingContent::further_missions);
 }
 
-void start_darkening(EndgameState& endgame) {
+void start_darkening(EndgameState& endgame, u32 now) {
   endgame.step = EndgameStep::darken;
   endgame.shades_made = 0;
+  endgame.shaded_at = now;
 }
 
 void tick_darkening(Runtime& runtime, EndgameState& endgame, u32 now) {
@@ -137,18 +128,14 @@ void tick_darkening(Runtime& runtime, EndgameState& endgame, u32 now) {
 }
 
 void begin(Runtime& runtime, EndgameState& endgame, u32 now) {
-  endgame.shaded_at = now + title_stands;
-  if (endgame.match->kind != data::campaign::SessionKind::multiplayer) return start_darkening(endgame);
+  if (endgame.match->kind != data::campaign::SessionKind::multiplayer) return start_darkening(endgame, now);
   tell_extensions(runtime, MatchEvent::endgame_started);
   endgame.step = EndgameStep::message;
   constexpr u8 left_by_choice = 2;
   const u8 reason = std::exchange(endgame.match->leave_reason, u8{0});
   if (reason == 0 || reason == left_by_choice || !runtime.extension.disconnect_text) return;
   const char* text = call_hook_or_raise(runtime.extension, &Extension::disconnect_text, reason);
-  if (!text) return;
-  fit_battlefield_to_menus(runtime.endgame.make().battlefield);
-  finish_battlefield_shade(runtime);
-  show_frontend_message(runtime, translate_ui(text), 320, true, true);
+  if (text) show_frontend_message(runtime, translate_ui(text), 320, true, true);
 }
 
 void choose(Runtime& runtime, EndgameState& endgame) {
@@ -160,32 +147,32 @@ void choose(Runtime& runtime, EndgameState& endgame) {
   if (mission_won) endgame.glamour = load_glamour(runtime);
   if (!endgame.glamour.width) return show_scores(runtime, endgame);
   endgame.step = EndgameStep::glamour;
-  endgame.shown_since = endgame_now(runtime.endgame.get());
+  endgame.glamour_since = endgame_now(runtime.endgame.get());
+}
+
+bool pointer_down(Runtime& runtime) {
+  return (SDL_GetMouseState(nullptr, nullptr) & SDL_BUTTON_LMASK) || touch_finger_count(runtime);
 }
 
 void tick_glamour(Runtime& runtime, EndgameState& endgame, u32 now) {
-  if (now < endgame.shown_since + glamour_fade) return;
+  if (now < endgame.glamour_since + glamour_fade) return;
   if (!std::exchange(endgame.narrated, true)) {
-    endgame.shown_since = now - glamour_fade;  // the first frame may have taken its time
+    endgame.glamour_since = now - glamour_fade;  // the first frame may have taken its time
     const std::string* sound = campaign_path(&campaign_state(runtime).campaign, CampaignPath::glamour_sound);
     if (sound && !end_presentation_enabled(runtime)) play_briefing_narration(runtime, *sound, sound_delay);
   }
-  if (!std::exchange(endgame.clicked, false)) return;
+  if (now <= endgame.glamour_since + glamour_fade + second) return;
+  if (!pointer_down(runtime) && !std::exchange(endgame.clicked, false)) return;
   stop_briefing_audio(sounds(runtime));
   endgame.ends_campaign ? end_campaign(runtime) : show_scores(runtime, endgame);
 }
 
-// Who still presses to go on doesn't mean to choose another mission.
-void show_panel(EndgameState& endgame) {
-  endgame.step = EndgameStep::panel;
-  endgame.restless = true;
-  endgame.shown_since = endgame_now(&endgame);
-}
-
 void tick_scores(Runtime& runtime, EndgameState& endgame, u32 now) {
-  if (endgame.next_column == 0) endgame.shown_since = now;
   advance_score_bars(endgame.scores, now);
-  if (score_bars_settled(endgame.scores)) return show_panel(endgame);
+  if (score_bars_settled(endgame.scores)) {
+    endgame.step = EndgameStep::panel;
+    return;
+  }
   const bool clicked = std::exchange(endgame.clicked, false);
   const bool hurries = clicked && endgame.match->kind != data::campaign::SessionKind::multiplayer;
   if (!hurries && now <= endgame.continue_at) return;
@@ -213,7 +200,7 @@ void tick_endgame(const ScreenContext& context, void*) {
     case EndgameStep::begin:
       return begin(runtime, *endgame, now);
     case EndgameStep::message:
-      if (!ui::frontend_dialogs::dialog_top()) start_darkening(*endgame);
+      if (!ui::frontend_dialogs::dialog_top()) start_darkening(*endgame, now);
       return;
     case EndgameStep::darken:
       return tick_darkening(runtime, *endgame, now);
@@ -228,85 +215,24 @@ void tick_endgame(const ScreenContext& context, void*) {
   }
 }
 
-// The match ends in the middle of clicks and keys that are meant for it, and the player has to see what came instead.
-// So the first page takes no press for a while, and one that follows another within a second only late. On the last
-// one, where a press may change what comes next, some go on every second.
-bool comes_too_early(EndgameState& endgame, u32 now) {
-  const u32 calm = endgame.step == EndgameStep::panel ? 2 * second : second;
-  const bool pause = now > std::exchange(endgame.pressed_at, now) + calm;
-  if (endgame.step <= EndgameStep::glamour || endgame.restless) endgame.restless = !pause;
-  const u32 stands = now - endgame.shown_since;
-  if (endgame.step == EndgameStep::glamour) return !endgame.narrated || stands <= picture_stands(endgame);
-  if (endgame.step != EndgameStep::scores) return endgame.step != EndgameStep::panel;
-  const u32 first_look = endgame.restless ? 2 * second : endgame.narrated ? second / 2 : second;
-  return endgame.next_column == 0 || stands <= first_look;
-}
-
-const ui::gui_layout::Gadget* button_at(Runtime& runtime, const ScreenInput& input) {
-  const auto& layout = frontend_view(runtime).resources.layout;
-  const auto origin = panel_origin(runtime);
-  const auto hit = ui::gui_input::hit_test(layout, -1, trunc_i32(input.x) - origin.x, trunc_i32(input.y) - origin.y);
-  return hit && layout[*hit].common.id == ui::gui_layout::kinds::button ? &layout[*hit] : nullptr;
-}
-
-// Moves the frame to another button, or presses the one in it.
-bool uses_focus(const ScreenInput& input) {
-  constexpr SDL_Keycode keys[] = {SDLK_UP,  SDLK_DOWN,   SDLK_LEFT,     SDLK_RIGHT,
-                                  SDLK_TAB, SDLK_RETURN, SDLK_KP_ENTER, SDLK_SPACE};
-  return std::ranges::find(keys, static_cast<SDL_Keycode>(input.key)) != std::end(keys);
-}
-
-void settle_scores(EndgameState& endgame) {
-  for (auto& row : endgame.scores) {
-    for (auto& bar : row.bars) bar.active = true, bar.shown = bar.value;
-  }
-  show_panel(endgame);
-}
-
-// Until the scores stand, every key and every click only hurries them, except one that means a button: that does what
-// the button says. Who still clicks as before doesn't mean to choose another mission or difficulty, not even then.
-i32 take_press(const ScreenContext& context, EndgameState& endgame) {
-  const ScreenInput& input = *context.input;
-  const u32 now = endgame_now(&endgame);
-  if (comes_too_early(endgame, now)) return 1;
-  // Where a key can only lead away, it first shows all that there is to read.
-  if (input.kind == ScreenInputKind::key_down && !endgame.can_continue) {
-    if (endgame.step == EndgameStep::scores) settle_scores(endgame);
-    if (endgame.step == EndgameStep::panel) return now - endgame.shown_since <= 2 * second;
-  }
-  bool means_button = uses_focus(input);
-  if (input.kind == ScreenInputKind::button_down) {
-    const auto* button = button_at(*context.runtime, input);
-    means_button = button && !(endgame.restless && button->common.name == "Difficulty");
-    if (endgame.step == EndgameStep::panel) return endgame.restless && !means_button;
-  }
-  if (endgame.step == EndgameStep::panel) return 0;
-  if (endgame.step == EndgameStep::scores && means_button) {
-    settle_scores(endgame);
-    return 0;
-  }
-  endgame.clicked = true;
-  return 1;
-}
-
+// Until the scores stand, every key and every click only hurries them.
 i32 take_endgame_input(const ScreenContext& context, void*) {
   EndgameState* endgame = context.runtime->endgame.get();
-  if (!endgame || !endgame->match || !context.input) return 0;
+  if (!endgame || !endgame->match || endgame->step == EndgameStep::panel || !context.input) return 0;
   switch (context.input->kind) {
     case ScreenInputKind::key_down:
     case ScreenInputKind::button_down:
-      return take_press(context, *endgame);
+      endgame->clicked = true;
+      return 1;
     case ScreenInputKind::key_up:
     case ScreenInputKind::button_up:
-      return endgame->step != EndgameStep::panel;
+      return 1;
     default:
       return 0;
   }
 }
 
 }  // namespace
-
-u32 picture_stands(const EndgameState& endgame) { return glamour_fade + (endgame.restless ? 4 : 2) * second; }
 
 u32 endgame_now(const EndgameState* endgame) {
   return endgame && endgame->pinned_clock ? *endgame->pinned_clock : static_cast<u32>(SDL_GetTicks() * second / 1000);
@@ -354,7 +280,7 @@ void keep_finished_match(Runtime& runtime) {
   endgame.step = EndgameStep::begin;
   endgame.next_column = 0;
   endgame.continue_at = 0;
-  endgame.narrated = endgame.clicked = endgame.restless = false;
+  endgame.narrated = endgame.clicked = false;
   if (mission) note_mission_result(runtime, endgame);
   music_end_game(runtime);
   tell_extensions(runtime, MatchEvent::finished_kept);
@@ -363,7 +289,7 @@ void keep_finished_match(Runtime& runtime) {
 }
 
 bool end_screen_hides_cursor(const EndgameState* endgame, const RunState& state) {
-  return state.screen == Screen::campaign_end && endgame && endgame->match && endgame->step < EndgameStep::scores &&
+  return state.screen == Screen::campaign_end && endgame && endgame->match && endgame->step < EndgameStep::panel &&
          endgame->step != EndgameStep::message;
 }
 

@@ -42,10 +42,8 @@ struct EndgameState {
   std::size_t next_column = 0;
   u32 continue_at = 0;
   Image glamour;
-  u32 shown_since = 0;  // the glamour picture, then the scores, then all of them
-  u32 pressed_at = 0;   // any key or button
+  u32 glamour_since = 0;
   bool narrated = false, clicked = false;
-  bool restless = false;       // presses still follow one another as in the battle
   bool reopen_panel = false;   // the screen is left for a briefing, from which the player may come back
   bool ends_campaign = false;  // after the player has seen it, where the end is shown in high resolution
   EndPresentation presentation;
@@ -55,11 +53,10 @@ struct EndgameState {
 };
 
 u32 endgame_now(const EndgameState*);
-u32 picture_stands(const EndgameState&);              // before a press ends it
 const formats::gaf::Archive& match_titles(Runtime&);  // "igvictory", "igdefeat", "igpaused"
 // Takes the score of the match, which is left then, and opens the screen of its end.
 void keep_finished_match(Runtime&);
-bool end_screen_hides_cursor(const EndgameState*, const RunState&);  // until there is something to click
+bool end_screen_hides_cursor(const EndgameState*, const RunState&);  // until the scores stand
 void release_endgame(Runtime&);                                      // when that screen is left for good
 void set_endgame_state(Runtime&, i32 step);  // goes on with that step; nothing without a finished match
 void run_pending_ending(Runtime&);           // once a frame

@@ -4,13 +4,13 @@
 #include <span>
 
 #include "app/screens/campaign/campaign-state.h"
-#include "netgame/match/net-match.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/scenario/player-setups.h"
 #include "sim/rules/scenario/scenario.h"
 
 namespace zq::app {
+
 namespace {
 
 bool anybody_left(const World& world) {
@@ -21,10 +21,6 @@ bool anybody_left(const World& world) {
 }  // namespace
 
 bool FinishedMatch::won() const { return outcome == static_cast<i32>(sim::scenario::Outcome::victory); }
-
-bool lost_connection(const World& world) {
-  return world.players[world.local_player % player_count].leave_reason == netgame::match::leave_reason::lost_connection;
-}
 
 std::string winners_of(const sim::match_runtime::Match& match) {
   const World& world = match.world;
@@ -42,10 +38,6 @@ std::string winners_of(const sim::match_runtime::Match& match) {
   return names;
 }
 
-bool match_drawn(const sim::match_runtime::Match& match, const CampaignState& campaign) {
-  return !campaign.session_active && !anybody_left(match.world) && match.contest->won_and_left == 0;
-}
-
 FinishedMatch finished_match(const sim::match_runtime::Match& over, const CampaignState& campaign,
                              data::campaign::SessionKind kind, i32 outcome) {
   const World& world = over.world;
@@ -55,9 +47,7 @@ FinishedMatch finished_match(const sim::match_runtime::Match& over, const Campai
   match.local_player = world.local_player < player_count ? world.local_player : u8{0};
   const Player& player = world.players[match.local_player];
   if (const PlayerSetupInfo* setup = sim::scenario::setup_of(world, player)) match.side = setup->side;
-  match.undecided = lost_connection(world) || sim::scenario::came_to_watch(world, player);
-  match.drawn = match_drawn(over, campaign);
-  if (!lost_connection(world)) match.winners = winners_of(over);  // the others may only have gone a moment before
+  match.watched = sim::scenario::came_to_watch(world, player);
   match.leave_reason = player.leave_reason;
   match.mission = campaign_mission_index(&campaign.campaign);
   return match;

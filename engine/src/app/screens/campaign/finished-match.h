@@ -23,21 +23,17 @@ struct FinishedMatch {
   i32 outcome = 0;  // a `sim::scenario::Outcome`
   u32 tick = 0;
   u8 local_player = 0;
-  u8 side = 0;             // that he played
-  bool undecided = false;  // for a player who only watched, or whose connection ended it
-  bool drawn = false;      // nobody is left
-  std::string winners;     // their names, unless several sides are left
-  u8 leave_reason = 0;     // why the player left it, of a match with other machines
+  u8 side = 0;           // that he played
+  bool watched = false;  // he only did that
+  u8 leave_reason = 0;   // why the player left it, of a match with other machines
   std::array<u8, 256> interface_colours{};
   i32 mission = 0;  // of a campaign
 
   bool won() const;
 };
 
-bool lost_connection(const World&);  // of the player here, which is no defeat
 // The names of all who are left, when they are allies. Whoever has won a match between machines may have gone since.
 std::string winners_of(const sim::match_runtime::Match&);
-bool match_drawn(const sim::match_runtime::Match&, const CampaignState&);  // nobody has won; the rules call it a defeat
 // But for its tick and its colours, which the program knows.
 FinishedMatch finished_match(const sim::match_runtime::Match&, const CampaignState&, data::campaign::SessionKind,
                              i32 outcome);

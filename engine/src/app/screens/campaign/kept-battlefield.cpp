@@ -62,19 +62,6 @@ void shade_battlefield(EndgameState& endgame, i32 level) {
   for (u8& pixel : kept.pixels) pixel = row[pixel];
 }
 
-void fit_battlefield_to_menus(KeptBattlefield& kept) {
-  if (kept.pixels.empty()) return;
-  std::vector<u8> fitted;
-  for (i32 y = 0; y < menu_size.height; ++y) {
-    for (i32 x = 0; x < menu_size.width; ++x) {
-      const i32 row = y * kept.size.height / menu_size.height, column = x * kept.size.width / menu_size.width;
-      fitted.push_back(kept.pixels[static_cast<std::size_t>(row * kept.size.width + column)]);
-    }
-  }
-  kept.pixels = std::move(fitted);
-  kept.size = menu_size;
-}
-
 void finish_battlefield_shade(Runtime& runtime) {
   if (std::exchange(runtime.endgame.make().battlefield.sets_size, false)) switch_output_mode(runtime);
 }

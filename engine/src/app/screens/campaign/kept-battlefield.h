@@ -23,7 +23,6 @@ struct KeptBattlefield {
 
 void keep_battlefield_frame(Runtime&);             // with the title of the outcome; while the match is still on screen
 void shade_battlefield(EndgameState&, i32 level);  // -1 to -32, on top of the shades before
-void fit_battlefield_to_menus(KeptBattlefield&);   // so that a message over it is as large as all others
 void finish_battlefield_shade(Runtime&);           // back to the size of the menus
 std::optional<MapSize> end_screen_battlefield_size(const EndgameState*, const RunState&);
 // Into the front end's frame. False once the end screen has a background of its own.
