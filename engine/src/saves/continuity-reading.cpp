@@ -82,21 +82,6 @@ void read_issue_ticks(Bytes bytes, Continuity& out) {
   }
 }
 
-void read_unit_types(Bytes bytes, Continuity& out) {
-  constexpr std::size_t name_bytes = sizeof(UnitDef::unit_name);
-  need(bytes.size() % name_bytes == 0, "the saved types of units are invalid");
-  for (; !bytes.empty(); bytes = bytes.subspan(name_bytes)) {
-    const char* name = reinterpret_cast<const char*>(bytes.data());
-    out.unit_types.emplace_back(name, strnlen(name, name_bytes));
-  }
-}
-
-void read_movement_classes(Bytes bytes, Continuity& out) {
-  constexpr const char* invalid = "the saved movement classes are invalid";
-  need(bytes.size() % sizeof(u32) == 0, invalid);
-  for (RuntimeBytesReader in{bytes, invalid}; in.left();) out.movement_classes.push_back(in.get<u32>());
-}
-
 void read_unit_totals(Bytes bytes, Continuity& out) {
   need(bytes.size() >= 4 && bytes.size() % 32 == 4, "the saved player unit totals are invalid");
   RuntimeBytesReader in{bytes, "the saved player unit totals are truncated"};
@@ -238,16 +223,10 @@ MatchOutline read_outline(Bank& bank) {
 constexpr struct {
   const char* name;
   void (*read)(Bytes bytes, Continuity& out);
-} blocks[] = {{"Wind Scheduler", read_wind},
-              {"Movement Map Projection", read_movement_maps},
-              {"Order Issue Ticks", read_issue_ticks},
-              {"Unit Types", read_unit_types},
-              {"Movement Classes", read_movement_classes},
-              {"Player Unit Totals", read_unit_totals},
-              {"Navigation Routes", read_navigation},
-              {"Player Sightings", read_sightings},
-              {"Script Continuity", read_scripts},
-              {"Projectile Pool", read_projectiles}};
+} blocks[] = {{"Wind Scheduler", read_wind},           {"Movement Map Projection", read_movement_maps},
+              {"Order Issue Ticks", read_issue_ticks}, {"Player Unit Totals", read_unit_totals},
+              {"Navigation Routes", read_navigation},  {"Player Sightings", read_sightings},
+              {"Script Continuity", read_scripts},     {"Projectile Pool", read_projectiles}};
 
 }  // namespace
 

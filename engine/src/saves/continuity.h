@@ -53,10 +53,8 @@ struct Continuity {
   std::vector<PlayerUnitTotals> unit_totals;
   std::vector<SavedSightings> sightings;
   std::optional<std::vector<Projectile>> projectiles;
-  std::vector<Restoration> blocks;      // the others, in the order in which they come back
-  u32 unit_type_count = 0;              // that the game had, with "none"; 0: not told
-  std::vector<u32> movement_classes;    // of the types, by number; games of earlier versions don't tell them
-  std::vector<std::string> unit_types;  // their names; games of earlier versions don't tell them
+  std::vector<Restoration> blocks;  // the others, in the order in which they come back
+  u32 unit_type_count = 0;          // that the game had, with "none"; 0: not told
   UnitContinuity units;
 };
 

@@ -48,16 +48,11 @@ void save_write_camera(Bank& bank, SavedCamera camera) {
   bank_open_account(bank, "Camera");
   bank_set_int(bank, "X Position", camera.x);
   bank_set_int(bank, "Z Position", camera.z);
-  if (camera.zoom != 1) bank_set_real(bank, "Zoom", camera.zoom);
-  bank_set_int(bank, "Width", camera.width);
-  bank_set_int(bank, "Height", camera.height);
 }
 
 SavedCamera save_read_camera(Bank& bank, SavedCamera fallback) {
   if (!bank_select_account(bank, "Camera")) return fallback;
-  return {bank_get_int(bank, "X Position", fallback.x), bank_get_int(bank, "Z Position", fallback.z),
-          static_cast<f32>(bank_get_real(bank, "Zoom", fallback.zoom)), bank_get_int(bank, "Width", 0),
-          bank_get_int(bank, "Height", 0)};
+  return {bank_get_int(bank, "X Position", fallback.x), bank_get_int(bank, "Z Position", fallback.z)};
 }
 
 void save_write_meteor(Bank& bank, const sim::world_environment::MeteorState& m) {

@@ -35,8 +35,6 @@ u32 save_read_match(sim::match_runtime::Match& match, Bank& bank, const Continui
 
 struct SavedCamera {
   i32 x = 0, z = 0;  // the view's corner
-  f32 zoom = 1;
-  i32 width = 0, height = 0;  // of the map that the window showed; 0 in older files
 };
 void save_write_camera(Bank& bank, SavedCamera camera);
 SavedCamera save_read_camera(Bank& bank, SavedCamera fallback);

@@ -165,22 +165,6 @@ TEST_F(MetalMatch, TheGroundObserverWalksAndLeavesTheMapAsItWas) {
   EXPECT_EQ(view_camera(*runtime), before);
 }
 
-TEST_F(MetalMatch, TheGroundObserverHearsWhatIsAroundHim) {
-  draw();
-  const auto& hook = runtime->match->listeners->sound_hook;
-  const Vec3 far_away = place_of(commander) + Vec3{900, 0, 0};
-  const auto is_heard_well = [&] {
-    const auto area = hook.heard_area(hook.user);
-    const i32 x = static_cast<i32>(far_away.x), z = static_cast<i32>(far_away.z);
-    return x > area.x && x < area.x + area.width * plot_size && z > area.z && z < area.z + area.height * plot_size;
-  };
-  EXPECT_FALSE(is_heard_well());
-  ASSERT_TRUE(place_metal_ground_camera(*runtime, far_away, 0, 0));
-  EXPECT_TRUE(is_heard_well());
-  set_metal_ground_view(*runtime, false);
-  EXPECT_FALSE(is_heard_well());
-}
-
 TEST_F(MetalMatch, BackFromTheGroundTheMapFollowsNoStranger) {
   const u16 followed = spawn("ARMPW", 0, 60, 0);
   begin_match_tracking(*runtime, followed);

@@ -97,7 +97,7 @@ class Player {
         return click(runtime, record.outcome ? "PrevMenu" : "Skirmish");
       case Screen::skirmish:
         if (record.outcome) return press(SDLK_ESCAPE, SDL_SCANCODE_ESCAPE);
-        frontend_session(runtime).preferences.skirmish_difficulty = easy;
+        frontend_session(runtime).preferences.difficulty = easy;
         return click(runtime, frontend_session(runtime).skirmish.map_name == map ? "Start" : "SelectMap");
       case Screen::map_selection: {
         const FrontendSession& session = frontend_session(runtime);
@@ -276,7 +276,7 @@ struct ScriptedMatch : testing::Test {
     Runtime runtime{headless, assets, Extension{}, nullptr, nullptr, nullptr};
     exercise_click(runtime, "SINGLE");
     exercise_click(runtime, "Skirmish");
-    frontend_session(runtime).preferences.skirmish_difficulty = easy;
+    frontend_session(runtime).preferences.difficulty = easy;
     frontend_session(runtime).skirmish.map_name = map;
     select_map(runtime, map);
     exercise_click(runtime, "Start");

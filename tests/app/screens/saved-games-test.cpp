@@ -13,7 +13,6 @@
 #include "app/files/user-folder/player-folder.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/pause-menu.h"
-#include "app/match/view/camera/match-camera.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/endgame.h"
@@ -29,7 +28,6 @@
 #include "app/screens/saves/save-match.h"
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/next-game.h"
-#include "app/screens/settings/settings-state.h"
 #include "checks/headless/headless-match.h"
 #include "checks/match-dialogs/panel-clicks.h"
 #include "checks/synthetic-clicks.h"
@@ -145,18 +143,6 @@ TEST_F(SavedGames, AMissionGoesOnWhereItWasSaved) {
   EXPECT_TRUE(campaign().session_active);
   EXPECT_EQ(campaign().campaign.mission_name, map);
   EXPECT_EQ(match_world_digest(*runtime), world);
-}
-
-TEST_F(SavedGames, BringTheirZoomOnlyToWhoCanChangeIt) {
-  start(1);
-  match_camera(*runtime).zoom = match_camera(*runtime).target_zoom = 0.5f;
-  const auto file = save_roots(*runtime).saves / "far.SAV";
-  ASSERT_TRUE(save_match_game(*runtime, file, "far", 1));
-  for (const bool wheel_zoom : {true, false}) {
-    runtime->settings.make().settings.wheel_zoom = wheel_zoom;
-    ASSERT_TRUE(load_saved_game(*runtime, file)) << runtime->state.status_text;
-    EXPECT_EQ(match_camera(*runtime).zoom, wheel_zoom ? 0.5f : 1);
-  }
 }
 
 TEST_F(SavedGames, AMatchGoesOnWhenTheFilesOfASavedOneAreMissing) {

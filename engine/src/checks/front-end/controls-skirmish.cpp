@@ -40,8 +40,7 @@ const struct {
 } setting_buttons[] = {
     {"Difficulty",
      [](const Preferences& p) {
-       const i32 difficulty = p.skirmish_difficulty;
-       return difficulty == 0 ? "Easy" : difficulty == 1 ? "Medium" : difficulty == 2 ? "Hard" : "";
+       return p.difficulty == 0 ? "Easy" : p.difficulty == 1 ? "Medium" : p.difficulty == 2 ? "Hard" : "";
      }},
     {"Mapping", [](const Preferences& p) { return p.skirmish_rules.mapping ? "Unmapped" : "Mapped"; }},
     {"CommanderDeath",
@@ -136,7 +135,7 @@ void change_settings(ScreenDriver& driver) {
     driver.expect(shown == caption(stored),
                   joined(name, " shows '", shown, "' for a setting that reads '", caption(stored), "'"));
     driver.expect(repainted, name + " was not repainted after a click");
-    driver.expect(stored.difficulty == stored.skirmish_difficulty, name + " left one of the difficulties behind");
+    driver.expect(stored.difficulty == stored.skirmish_difficulty, "Difficulty did not store the skirmish difficulty");
     if (name == "Difficulty") {
       driver.checkpoint("skirmish-difficulty");
       continue;

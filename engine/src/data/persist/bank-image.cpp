@@ -106,14 +106,17 @@ std::optional<std::string_view> text_at(std::span<const u8> pool, u32 place) {
   return std::string_view{reinterpret_cast<const char*>(rest.data()), static_cast<std::size_t>(end - rest.begin())};
 }
 
-std::vector<u8> unpack(std::span<const u8> block, const std::string& part) {
+// Throws `complaint` with the reason.
+std::vector<u8> unpack(std::span<const u8> block, const std::string& complaint) {
   constexpr std::size_t densest = 1032;  // what one packed byte can hold at the most; a damaged size says more
   const u32 size = squash_unpacked_size(block);
+  SquashStatus status = SquashStatus::bad_params;
   if (size <= std::min(most_bank_bytes, block.size() * densest)) {
     std::vector<u8> bytes(size);
-    if (squash_unpack(bytes, block) == SquashStatus::ok) return bytes;
+    status = squash_unpack(bytes, block);
+    if (status == SquashStatus::ok) return bytes;
   }
-  throw std::runtime_error(part + " is damaged");
+  throw std::runtime_error(complaint + squash_status_name(status));
 }
 
 struct Record {
@@ -156,7 +159,7 @@ class ImageReader {
       throw std::runtime_error("bank layout runs past the end of the file");
     }
     const auto pool = image_.subspan(pool_start_);
-    pool_ = packed ? unpack(pool, "its list of names") : std::vector<u8>{pool.begin(), pool.end()};
+    pool_ = packed ? unpack(pool, "the bank's names failed to unpack: ") : std::vector<u8>{pool.begin(), pool.end()};
     const auto written_with = text_at(pool_, description);
     if (!written_with || (filter.description && !base::same_letters(*written_with, *filter.description))) {
       throw std::runtime_error("the bank's description does not match");
@@ -182,7 +185,7 @@ class ImageReader {
   void read_account(const Record& record) {
     const auto stored = image_.subspan(record.start + record_header_bytes, record.size - record_header_bytes);
     std::vector<u8> unpacked;
-    if (record.packed) unpacked = unpack(stored, "its part \"" + std::string{record.name} + "\"");
+    if (record.packed) unpacked = unpack(stored, "bank account data failed to unpack: ");
     const std::span<const u8> body = record.packed ? std::span<const u8>{unpacked} : stored;
     bank_open_account(bank_, record.name);
     const std::string malformed = "bank account \"" + std::string{record.name} + "\" has a malformed entry table";

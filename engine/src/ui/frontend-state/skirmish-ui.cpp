@@ -51,10 +51,10 @@ void show_rules(const Preferences& p, Host& host) {
 
 void show_difficulty(Preferences& p, Host& host) {
   constexpr const char* labels[] = {"Easy", "Medium", "Hard"};
-  const i32 difficulty = p.difficulty = p.skirmish_difficulty;
-  if (difficulty < 0 || difficulty > 2) return;
-  host.set_button_stage("Difficulty", difficulty);
-  host.select_difficulty_label(labels[std::min<u8>(host.difficulty_names().names[difficulty], 2)], 1);
+  p.difficulty = p.skirmish_difficulty;
+  if (p.difficulty < 0 || p.difficulty > 2) return;
+  host.set_button_stage("Difficulty", p.difficulty);
+  host.select_difficulty_label(labels[std::min<u8>(host.difficulty_names().names[p.difficulty], 2)], 1);
 }
 
 void change_rule(const Tooltip& tooltip, Host& host) {

@@ -58,10 +58,10 @@ void restart_campaign_mission(Runtime& runtime, i32 mission) {
   resume_campaign_mission(runtime, {});
 }
 
-void restart_skirmish(Runtime& runtime, const std::string& map, u16 unit_limit, i32 difficulty) {
+void restart_skirmish(Runtime& runtime, const std::string& map, u16 unit_limit) {
   if (!select_map(runtime, map)) throw std::runtime_error("the skirmish map '" + map + "' is not available");
   map_player_capacity(runtime, frontend_session(runtime).state.player_count);
-  start_skirmish(runtime, unit_limit, difficulty);
+  start_skirmish(runtime, unit_limit);
   enter_match_view(runtime);
 }
 
@@ -74,7 +74,7 @@ void open_restart_dialog(Runtime& runtime) {
   show_mission_name(*dialog, mission ? bound_mission_title(runtime) : selected_map(runtime).name);
   ui::campaign::name_difficulties(dialog->resources.layout, frontend_hosts(runtime).difficulty_names());
   const auto host = difficulty_host(*dialog);
-  show_difficulty(runtime.match->world.ai_difficulty, &host, frontend_hosts(runtime).difficulty_names());
+  show_difficulty(frontend_session(runtime).preferences.difficulty, &host, frontend_hosts(runtime).difficulty_names());
 }
 
 void ingame_on_restart_click(Runtime& runtime, std::string_view button) {
@@ -82,7 +82,7 @@ void ingame_on_restart_click(Runtime& runtime, std::string_view button) {
   if (button == "CANCEL") return show_match_pause_menu(runtime);
   if (button != "RESTART" || multiplayer_session(runtime)) return;
   if (const u8* stage = difficulty_stage(*dialogs::dialog_top())) {
-    runtime.match->world.ai_difficulty = *stage;
+    frontend_session(runtime).preferences.difficulty = *stage;
   }
   restart_match(runtime);
 }
@@ -93,12 +93,10 @@ void restart_match(Runtime& runtime) {
   const i32 mission = campaign.campaign.mission_index;
   const std::string map = selected_map(runtime).name;
   const u16 unit_limit = restart_unit_limit(runtime);
-  const i32 difficulty = runtime.match->world.ai_difficulty;
-  if (on_mission) frontend_session(runtime).preferences.difficulty = difficulty;  // the campaign goes on with it
   close_match_menu_panels(runtime);
   leave_match(runtime);
   try {
-    on_mission ? restart_campaign_mission(runtime, mission) : restart_skirmish(runtime, map, unit_limit, difficulty);
+    on_mission ? restart_campaign_mission(runtime, mission) : restart_skirmish(runtime, map, unit_limit);
   } catch (const std::exception& error) {
     const std::string text = std::string{"Restart failed: "} + error.what();
     std::fprintf(stderr, "%s\n", text.c_str());

@@ -211,11 +211,8 @@ void set_up_game(Runtime& runtime, const MatchBootstrap& request, bool spectator
   const auto& preferences = frontend_session(runtime).preferences;
   const auto rules = session_rules(runtime, request);
   World& world = runtime.match->world;
-  world.ai_difficulty = campaign_state(runtime).session_active
-                            ? preferences.difficulty
-                            : request.difficulty.value_or(preferences.skirmish_difficulty);
-  constexpr u16 end_with_their_match = game_option::double_shot | game_option::half_shot | game_option::full_radar |
-                                       game_option::shoot_all | game_option::no_shake;
+  world.ai_difficulty = preferences.difficulty;
+  constexpr u16 end_with_their_match = game_option::double_shot | game_option::half_shot | game_option::full_radar;
   world.game_options = preferences.display_flags & static_cast<u16>(~end_with_their_match);
   seed_match_options(runtime);
   sim::session::apply_session_flags(world, rules.commander_death, static_cast<u32>(rules.mapping),

@@ -19,8 +19,7 @@ struct MatchBootstrap {
   bool mission = false;          // of a campaign, which tells who plays and when it is won
   bool network = false;
   bool demo_playback = false;
-  bool resuming = false;          // features and units come from a saved game
-  std::optional<i32> difficulty;  // of a skirmish, in place of what the player has set for the next
+  bool resuming = false;  // features and units come from a saved game
   UnitMarker marker;
   const SharedStart* shared = nullptr;  // with `network` or `demo_playback`: who plays, and by which rules
 };

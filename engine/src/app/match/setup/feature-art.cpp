@@ -48,7 +48,7 @@ u32 load_archive(void* user, const char* name) {
     art.names.push_back(base::lower(name));
     return static_cast<u32>(art.files.size());
   } catch (const std::exception& error) {
-    data::warn_of_data(art_path(name), {}, std::string(error.what()) + "; features that name it are not seen");
+    std::fprintf(stderr, "feature GAF '%s' parse failed: %s\n", art_path(name).c_str(), error.what());
     return 0;
   }
 }
@@ -59,10 +59,7 @@ u32 find_sequence(void* user, u32 archive, const char* name, bool once) {
   auto& sequences = art.files[archive - 1].archive.sequences;
   const auto found = std::ranges::find_if(
       sequences, [&](const gaf::Sequence& sequence) { return base::same_letters(sequence.name, name); });
-  if (found == sequences.end()) {
-    data::warn_of_data(art_path(art.names[archive - 1]), name, "there is no such sequence; features do without it");
-    return 0;
-  }
+  if (found == sequences.end()) return 0;
   if (once) found->flags &= 0xFF00;
   const auto known = std::ranges::find(art.sequences, &*found);
   if (known != art.sequences.end()) return static_cast<u32>(known - art.sequences.begin()) + 1;
@@ -81,7 +78,7 @@ u32 load_model(void* user, const char* name) {
     art.models.push_back(std::make_shared<const formats::objects3d::Model>(std::move(model)));
     return static_cast<u32>(art.models.size());
   } catch (const std::exception& error) {
-    data::warn_of_data(path, {}, std::string(error.what()) + "; features that name it are not seen");
+    std::fprintf(stderr, "feature model '%s' unavailable: %s\n", name, error.what());
     return 0;
   }
 }

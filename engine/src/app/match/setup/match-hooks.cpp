@@ -1,6 +1,5 @@
 #include "app/match/setup/match-hooks.h"
 
-#include <algorithm>
 #include <optional>
 #include <string>
 #include <utility>
@@ -9,7 +8,6 @@
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/offline-services.h"
-#include "app/drawing/metal/metal-view.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/match/console/match-options.h"
 #include "app/match/hud/match-messages.h"
@@ -26,7 +24,6 @@
 #include "app/sound/sounds.h"
 #include "base/measures.h"
 #include "data/mods/mod-profile.h"
-#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
 #include "ui/hud/unit-texts.h"
@@ -39,25 +36,10 @@ namespace {
 using sim::match_runtime::Match;
 namespace front = ui::frontend_state;
 
-// What the picture shows, or as much around the player who looks from the ground.
 sim::match_runtime::HeardArea heard_area(void* user) {
-  const Runtime& runtime = *static_cast<Runtime*>(user);
-  const WorldView& view = *runtime.view;
+  const WorldView& view = *static_cast<Runtime*>(user)->view;
   const i32 width = view.view_rect[2] - view.view_rect[0] + 1, height = view.view_rect[3] - view.view_rect[1] + 1;
-  MapPoint corner{view.camera_x, view.camera_z};
-  if (const auto eye = metal_ground_eye(runtime))
-    corner = {trunc_i32(eye->x) - width / 2, trunc_i32(eye->z) - height / 2};
-  return {corner.x, corner.y, width / plot_size, height / plot_size};
-}
-
-// How far the player is in a mission with several goals. The last one is told with the victory.
-void tell_reached_goals(Runtime& runtime) {
-  const auto& scenario = runtime.match->contest->scenario;
-  const auto reached =
-      std::ranges::count_if(scenario.victory, [](const auto& goal) { return goal && goal->satisfied != 0; });
-  if (reached >= scenario.victory_count) return;
-  const std::string count = std::to_string(reached) + "/" + std::to_string(scenario.victory_count);
-  post_match_message(runtime, translate_ui("Goals reached") + ": " + count, sim::messages::notice, 0, no_player);
+  return {view.camera_x, view.camera_z, width / plot_size, height / plot_size};
 }
 
 // What the match lets be heard and asks the keyboard.
@@ -70,14 +52,11 @@ void bind_hooks(Runtime& runtime) {
         play_point_sound(*static_cast<Runtime*>(user), name, sound);
       },
       heard_area};
-  match.listeners->scenario_hooks = {&runtime,
-                                     [](void* user, const char* sound) {
-                                       play_interface_sound(*static_cast<Runtime*>(user), sound);
-                                       tell_reached_goals(*static_cast<Runtime*>(user));
-                                     },
-                                     [](void* user, const char* event, const FixedVec3&) {
-                                       return sound_file(sounds(*static_cast<Runtime*>(user)), event);
-                                     }};
+  match.listeners->scenario_hooks = {
+      &runtime, [](void* user, const char* sound) { play_interface_sound(*static_cast<Runtime*>(user), sound); },
+      [](void* user, const char* event, const FixedVec3&) {
+        return sound_file(sounds(*static_cast<Runtime*>(user)), event);
+      }};
   match.listeners->announcement_hook = {
       &runtime, [](void* user, sim::unit_spawn::Slot& unit, data::UnitAnnouncementCategory event, const char* caption) {
         Runtime& owner = *static_cast<Runtime*>(user);

@@ -9,7 +9,6 @@
 #include "app/screens/frontend/maps/selected-map.h"
 #include "assets/store/asset-store.h"
 #include "data/asset-files.h"
-#include "data/data-layout.h"
 
 namespace zq::app {
 
@@ -32,16 +31,12 @@ u16 MatchSourceHosts::commander_type_for_side(u8 side) {
   if (side >= sides.count) throw std::out_of_range("player side has no commander definition");
   const std::string commander = sides.sides[side].commander;
   const u16 type = sim::unit_spawn::find_type_index(match_content(runtime).type_names, commander);
-  if (!type) {
-    using namespace data::defs;
-    throw std::runtime_error("the commander of side " + std::string{sides.sides[side].name} + " is missing; see " +
-                             data_path(DataDirectory::units, commander + "." + unit_extension()));
-  }
+  if (!type) throw std::runtime_error("side commander is absent from unit catalog");
   return type;
 }
 
 void MatchSourceHosts::report_missing_start_position(i32 number) {
-  throw std::runtime_error("selected map lacks start position " + std::to_string(number + 1));
+  throw std::runtime_error("selected map lacks start position " + std::to_string(number));
 }
 
 void MatchSourceHosts::set_camera_position(i32 x, i32 z, u32) { set_camera(runtime, {x, z}); }

@@ -10,7 +10,6 @@
 #include "app/screens/saves/save-load-state.h"
 #include "assets/store/asset-store.h"
 #include "data/data-layout.h"
-#include "data/data-warnings.h"
 #include "data/text-keys.h"
 #include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/match.h"
@@ -76,10 +75,6 @@ void reset_meteors(Runtime& runtime) {
   wanted ? environment::enable_meteors(meteors) : environment::disable_meteors(meteors);
   environment::configure_meteors(meteors, settings);
   environment::reset_meteors(meteors, runtime.match->world, {&runtime, nullptr, find_weapon, nullptr});
-  if (wanted && meteors.weapon == no_weapon) {
-    data::warn_of_data("maps/" + selected_map(runtime).name + ".ota", "MeteorWeapon",
-                       "'" + std::string(settings.weapon) + "' is no weapon with meteor=1; what falls does no harm");
-  }
 }
 
 void step_meteors(Runtime& runtime) {

@@ -30,7 +30,6 @@
 #include "formats/objects3d.h"
 #include "formats/tdf.h"
 #include "sim/match-runtime/match-lookups.h"
-#include "ui/hud/orders/build-menu.h"
 
 namespace zq::app {
 namespace {
@@ -303,12 +302,6 @@ void load_unit_catalogue(Runtime& runtime, const UnitMarker& marker) {
   if (campaign.session_active) mark_campaign_units(runtime, campaign.campaign, records, count);
   marker(records, count);
   count = unit_defs_finalize_catalog(records, count);
-  if (count > most_in_categories) {
-    data::warn_of_data(directory_name(DataDirectory::units), {},
-                       "there are " + std::to_string(count - 1) + " kinds of unit, but only the first " +
-                           std::to_string(most_in_categories - 1) +
-                           " have categories; a mod's limits.unit-types makes room for more");
-  }
 }
 
 std::vector<std::string> name_unit_types(Runtime& runtime, const data::campaign::CampaignFile* mission) {
@@ -371,12 +364,6 @@ void link_unit_types(Runtime& runtime, const UnitMarker& marker) {
   const char* word = data::languages::installed_word();
   if (!load_build_lists(files, word, content.units, limits)) fail("Can't load GAMEDATA.TDF");
   if (!load_download_menu(files, word, content.units, limits)) fail("cannot load the download menus");
-
-  for (const UnitDef& unit : std::span{records, count}) {
-    if (unit.build_list_count == 0 || unit.gui_page_count > 1) continue;
-    data::warn_of_data(gui_path(ui::hud::format_build_page_name(unit, 1)), {},
-                       "there is no such file; " + std::string(unit.unit_name) + " has no buttons to build with");
-  }
 
   content.target_masks.resize(count);
   content.type_fields.resize(count);

@@ -93,7 +93,7 @@ Result start_duel(Runtime& runtime, const Request& request, i32 difficulty) {
     throw std::runtime_error("installed map lacks a two-player start-position schema");
   }
   seat_duel(runtime, map, sides);
-  session.preferences.skirmish_difficulty = difficulty;
+  session.preferences.difficulty = session.preferences.skirmish_difficulty = difficulty;
   session.preferences.side = sides[0];
   start_skirmish(runtime, unit_limit);
   require_entered(runtime);

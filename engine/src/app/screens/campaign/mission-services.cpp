@@ -180,7 +180,6 @@ static std::string read_computer_profile(Runtime& runtime) {
   const std::string path = session_ai_profile_path(runtime);
   if (!path.empty()) {
     if (auto text = file_text(runtime, path)) return std::move(*text);
-    data::warn_of_data(path, "aiprofile", "there is no such profile; default.txt stands in");
   }
   return file_text(runtime, data::defs::data_path(data::defs::DataDirectory::ai, "default.txt")).value_or("");
 }

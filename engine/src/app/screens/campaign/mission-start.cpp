@@ -2,7 +2,6 @@
 
 #include <cstdio>
 #include <exception>
-#include <filesystem>
 #include <stdexcept>
 
 #include "app/core/runtime/runtime.h"
@@ -55,12 +54,15 @@ void configure_campaign_players(Runtime& runtime) {
   session.state.player_count = 2;
 }
 
+struct MissingMap : std::runtime_error {
+  using std::runtime_error::runtime_error;
+};
+
 void start(Runtime& runtime, const std::function<void()>& restore) {
-  // A campaign may name its maps with an extension or without one, the bound mission always has it.
-  const auto* terrain = campaign_path(&campaign_state(runtime).campaign, data::campaign::CampaignPath::terrain);
-  const std::string map = std::filesystem::path(terrain->substr(terrain->find('/') + 1)).replace_extension();
-  if (!load_campaign_map(campaign_state(runtime), selected_map(runtime), runtime.assets, map)) {
-    throw std::runtime_error("Campaign mission map '" + map + "' is not available");
+  const auto& mission = campaign_state(runtime).campaign;
+  const std::string file = campaign_mission_file(mission, mission.mission_index).value_or("");
+  if (!load_campaign_map(campaign_state(runtime), selected_map(runtime), runtime.assets, file)) {
+    throw MissingMap("Campaign mission map '" + file + "' is not available");
   }
   configure_campaign_players(runtime);
   MatchBootstrap request;
@@ -76,11 +78,12 @@ void start(Runtime& runtime, const std::function<void()>& restore) {
 }  // namespace
 
 bool load_campaign_map(const CampaignState& campaign, SelectedMap& state, AssetStore& assets, const std::string& name) {
-  auto terrain = assets.try_read("maps/" + name + ".tnt");
-  const auto description = assets.try_read("maps/" + name + ".ota");
-  if (!terrain || !description) return false;
+  const std::string stem = name.substr(0, name.rfind('.'));
+  auto terrain = assets.try_read("maps/" + stem + ".tnt");
+  const auto description = assets.try_read("maps/" + stem + ".ota");
+  if (stem.empty() || !terrain || !description) return false;
   SelectedMap map;
-  map.name = name;
+  map.name = stem;
   map.metadata =
       ui::decoded::require(formats::ota::parse(text_of(*description)), "cannot parse campaign mission metadata");
   map.terrain =
@@ -109,10 +112,13 @@ void start_campaign_mission(Runtime& runtime) {
   state.session_active = true;
   try {
     start(runtime, {});
+  } catch (const MissingMap& error) {
+    state.session_active = false;
+    show_frontend_message(runtime, error.what(), 320);
   } catch (const std::exception& error) {
     state.session_active = false;
     const std::string text = std::string{"campaign start: "} + error.what();
-    std::fprintf(stderr, "zaqmire: %s\n", text.c_str());
+    std::fprintf(stderr, "unsupported operation: %s\n", text.c_str());
     if (runtime.match) teardown_match(runtime);
     show_frontend_message(runtime, text, 320);
   }

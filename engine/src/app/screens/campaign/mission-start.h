@@ -18,6 +18,6 @@ void start_campaign_mission(Runtime&);  // the chosen one; a message says why it
 // The bound one. For a saved game, `restore` gives the match what was saved. Throws when it can't start.
 void resume_campaign_mission(Runtime&, const std::function<void()>& restore);
 bool load_campaign_map(const CampaignState&, SelectedMap&, AssetStore&,
-                       const std::string& name);  // false when the map lacks a file
+                       const std::string& name);  // the mission's file; false when the map lacks one
 
 }  // namespace zq::app

@@ -1,6 +1,8 @@
 #include "app/screens/saves/load-campaign.h"
 
 #include <algorithm>
+#include <cstdio>
+#include <exception>
 
 #include "app/core/runtime/runtime.h"
 #include "app/screens/campaign/campaign-state.h"
@@ -51,12 +53,21 @@ void choose_mission(Runtime& runtime, persist::Bank& bank) {
   select_mission(state, state.campaign.mission_index);
 }
 
-void open_briefing(Runtime& runtime, const std::string& mission) {
+void open_briefing(Runtime& runtime) {
   runtime.state.screen = Screen::any_mission;
   show_mission_briefing(runtime);
-  if (runtime.state.screen != Screen::briefing) {
-    runtime.state.screen = Screen::single_player;
-    throw SaveRefused("Saved campaign start failed: no briefing for '" + mission + "'");
+  if (runtime.state.screen == Screen::briefing) return;
+  runtime.state.screen = Screen::single_player;
+  throw SaveRefused(runtime.state.status_text);
+}
+
+void resume_mission(Runtime& runtime, const std::function<void()>& restore) {
+  try {
+    resume_campaign_mission(runtime, restore);
+  } catch (const std::exception& error) {
+    const std::string why = std::string{"campaign start: "} + error.what();
+    std::fprintf(stderr, "unsupported operation: %s\n", why.c_str());
+    throw SaveRefused("Saved campaign start failed: " + why);
   }
 }
 
@@ -101,7 +112,7 @@ std::string load_saved_campaign(Runtime& runtime, persist::Bank& bank, const std
   if (const u16 limit = saved_unit_limit(bank); limit && !between) {
     campaign_state(runtime).campaign.unit_limit = limit;  // the units are numbered by it
   }
-  between ? open_briefing(runtime, mission) : resume_campaign_mission(runtime, restore);
+  between ? open_briefing(runtime) : resume_mission(runtime, restore);
   campaign_state(runtime).briefing.return_screen = Screen::single_player;
   return between ? mission : "";
 }

@@ -4,7 +4,6 @@
 #include <cstdio>
 #include <stdexcept>
 
-#include "app/controls/touch/touch-state.h"
 #include "app/core/clocks/match-time.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/offline-services.h"
@@ -25,7 +24,6 @@
 #include "app/screens/saves/modern-save.h"
 #include "app/screens/saves/save-load-state.h"
 #include "app/screens/saves/save-match.h"
-#include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/next-game.h"
 #include "app/screens/settings/profile-layers.h"
 #include "assets/store/asset-store.h"
@@ -41,7 +39,6 @@
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/scenario/scenario.h"
-#include "ui/engine-settings/settings.h"
 
 namespace zq::app {
 namespace {
@@ -68,11 +65,13 @@ void check_writer(Runtime& runtime, persist::Bank& bank) {
   if (!saved) return;
   const std::string label = "Savegame belongs to mod profile " + saved->id + " " + saved->version;
   const auto* profile = next_match_profile(runtime);
-  if (!profile && saved->id != data::mod_profile::base_game_id) refuse(label + "; this game plays base 3.1c");
   const std::string own = data::mod_profile::digest_text(next_match_rules(runtime));
-  if (own == saved->simulation_hash) return;
-  refuse(label + " (sim hash " + saved->simulation_hash + "); this game plays " +
-         (profile ? profile->id + " " + profile->version : "base 3.1c") + " (sim hash " + own + ")");
+  // The game itself with other rules of the player's may be the same for matches.
+  const bool comparable = profile || saved->id == data::mod_profile::base_game_id;
+  if (comparable && own == saved->simulation_hash) return;
+  if (!profile) refuse(label + "; this game plays base 3.1c");
+  refuse(label + " (sim hash " + saved->simulation_hash + "); this game plays " + profile->id + " " + profile->version +
+         " (sim hash " + own + ")");
 }
 
 SavedGameKind read_kind(persist::Bank& bank) {
@@ -103,7 +102,10 @@ void check_content(Runtime& runtime, persist::Bank& bank, SavedGameKind kind, co
   std::optional<data::campaign::CampaignFile> mission;
   if (kind == SavedGameKind::campaign) mission = saved_mission(runtime, bank);
   const auto types = name_unit_types(runtime, mission ? &*mission : nullptr);
-  if (const auto problem = persist::unit_types_problem(bank, continuity, types); !problem.empty()) refuse(problem);
+  if (const auto problem = persist::unit_types_problem(bank, types); !problem.empty()) refuse(problem);
+  // Computer players know each kind by its number.
+  if (continuity.unit_type_count && continuity.unit_type_count != types.size() + 1)
+    throw std::runtime_error("the saved computer-player runtime does not fit this match");
 }
 
 // What the summary of a skirmish says, checked.
@@ -159,6 +161,7 @@ void adopt_settings(Runtime& runtime, persist::Bank& bank, const LoadSummary& su
   auto& preferences = session.preferences;
   persist::bank_select_account(bank, "Summary");
   const auto rule = [&](const char* name) { return persist::bank_get_int(bank, name, 1); };
+  preferences.difficulty = std::clamp(persist::bank_get_int(bank, "Difficulty", preferences.difficulty), 0, 2);
   preferences.skirmish_rules = {rule("CommanderDeath"), rule("Mapping"), rule("LineOfSight"), rule("LineOfSightType")};
   preferences.skirmish_location = rule("Location");
   session.state.player_count = static_cast<u16>(persist::bank_get_int(bank, "Players", 2));
@@ -258,9 +261,6 @@ void load_skirmish(Runtime& runtime, persist::Bank& bank, const LoadSummary& sum
   MatchBootstrap request;
   request.unit_limit = summary.unit_limit;
   request.local_plays = request.skirmish_roster = request.resuming = true;
-  persist::bank_select_account(bank, "Summary");
-  const i32 own = frontend_session(runtime).preferences.skirmish_difficulty;
-  request.difficulty = std::clamp(persist::bank_get_int(bank, "Difficulty", own), 0, 2);
   bootstrap_match(runtime, request);
   if (!runtime.match || match_content(runtime).sight_blocked) refuse("Saved game start was blocked");
   if (persist::bank_has_field(bank, "LocationSeed"))
@@ -279,17 +279,7 @@ void restore_camera(Runtime& runtime, persist::Bank& bank) {
   if (first != own.end()) center_camera_on_unit(runtime, first->index);
   const MapPoint view = match_camera(runtime).position;
   const persist::SavedCamera camera = persist::save_read_camera(bank, {view.x, view.y});
-  constexpr f32 least_zoom = 0.1f;  // what this window allows comes with its first picture
-  MatchCamera& flat = match_camera(runtime);
-  const bool zooms = engine_settings(runtime).wheel_zoom || touch_controls_active(runtime);
-  if (zooms && camera.zoom >= least_zoom && camera.zoom <= MatchCamera::greatest_zoom)
-    flat.zoom = flat.target_zoom = camera.zoom;
-  // In a window of another size the middle stays.
-  const MapSize now = visible_map_size(runtime);
-  const auto moved = [](i64 corner, i64 saved, i64 size) {
-    return static_cast<i32>(saved > 0 ? corner + (saved - size) / 2 : corner);
-  };
-  set_camera(runtime, {moved(camera.x, camera.width, now.width), moved(camera.z, camera.height, now.height)});
+  set_camera(runtime, {camera.x, camera.z});
 }
 
 void drop_half_made_match(Runtime& runtime) {
@@ -339,7 +329,6 @@ void return_unit_limit(Runtime& runtime) {
 }
 
 bool load_saved_game(Runtime& runtime, const std::filesystem::path& path) {
-  const bool playing = runtime.match != nullptr;
   bool left = false;
   std::string why;
   try {
@@ -350,7 +339,6 @@ bool load_saved_game(Runtime& runtime, const std::filesystem::path& path) {
     why = refusal.what();
   } catch (const std::exception& error) {
     why = std::string("Saved game start: ") + error.what();
-    if (left && playing) why += "; the match that was running has ended";
     std::fprintf(stderr, "unsupported operation: %s\n", why.c_str());
   }
   if (left) drop_half_made_match(runtime);

@@ -1,7 +1,6 @@
 #include "app/screens/saves/save-match.h"
 
 #include <algorithm>
-#include <cerrno>
 #include <cstdio>
 #include <stdexcept>
 #include <utility>
@@ -29,7 +28,6 @@
 #include "saves/saved-game.h"
 #include "saves/saved-players.h"
 #include "saves/saved-state-hash.h"
-#include "saves/saved-types.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/digests/trace.h"
 #include "sim/match-runtime/dynamics/seam.h"
@@ -146,12 +144,10 @@ void check_loadable(persist::Bank& bank) {
 std::string write_file(persist::Bank& bank, const std::filesystem::path& path, bool of_match) {
   try {
     if (of_match) check_loadable(bank);
-    std::error_code cause;  // a folder that can't be made
-    if (path.has_parent_path()) std::filesystem::create_directories(path.parent_path(), cause);
-    errno = 0;
+    std::error_code ignored;  // without the folder writing fails, too
+    if (path.has_parent_path()) std::filesystem::create_directories(path.parent_path(), ignored);
     if (persist::bank_write_file(bank, path, persist::saved_game_description)) return {};
-    if (!cause) cause = {errno, std::generic_category()};
-    return "Could not write " + path_to_utf8(path) + (cause ? ": " + cause.message() : "");
+    return "Could not write " + path_to_utf8(path);
   } catch (const std::exception& error) {  // an older file of that name stays
     return std::string{"Save: "} + error.what();
   }
@@ -170,12 +166,10 @@ persist::Bank bank_of_match(Runtime& runtime, const std::string& description, i3
   const Summary summary = match_summary(runtime, description, game_id);
   write_summary(runtime, bank, summary);
   if (const auto radar = saved_radar(runtime); !radar.pixels.empty()) write_saved_radar(bank, radar);
-  const MatchCamera& camera = match_camera(runtime);
-  const MapSize visible = visible_map_size(runtime);
-  persist::save_write_camera(bank, {camera.position.x, camera.position.y, camera.zoom, visible.width, visible.height});
+  const MapPoint camera = match_camera(runtime).position;
+  persist::save_write_camera(bank, {camera.x, camera.y});
   persist::save_write_players(runtime.match->world, saved_match_timing(runtime), bank);
   runtime.save_load.make().save_failures = persist::save_write_match(*runtime.match, bank);
-  persist::save_write_types(*runtime.match, bank);
   persist::save_write_meteor(bank, match_meteors(runtime));
   if (summary.kind == SavedGameKind::campaign &&
       !save_conditions(runtime.match->contest->scenario, bank, sim::scenario::GameKind::campaign)) {

@@ -29,11 +29,10 @@ u16 restart_unit_limit(Runtime& runtime) {
   return running ? running : run_unit_limit(runtime);
 }
 
-void start_skirmish(Runtime& runtime, u16 unit_limit, std::optional<i32> difficulty) {
+void start_skirmish(Runtime& runtime, u16 unit_limit) {
   map_player_capacity(runtime, seats_to_last(frontend_session(runtime).skirmish));
   MatchBootstrap request;
   request.unit_limit = unit_limit;
-  request.difficulty = difficulty;
   request.start_positions = request.local_plays = request.skirmish_roster = true;
   bootstrap_match(runtime, request);
 }

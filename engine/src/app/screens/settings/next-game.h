@@ -1,8 +1,6 @@
 // The next game: what the menus have settled for it, and its limits on units and paths.
 #pragma once
 
-#include <optional>
-
 #include "base/numbers.h"
 
 namespace zq::app {
@@ -15,9 +13,8 @@ u16 run_unit_limit(Runtime&);        // units of one player in the next match
 void keep_run_unit_limit(Runtime&);  // settles it, unless it is settled
 u16 restart_unit_limit(Runtime&);    // in the running match, when it starts again
 
-// Starts a match with the players of the skirmish screen, and its difficulty unless another is given. Throws when it
-// can't be started.
-void start_skirmish(Runtime&, u16 unit_limit, std::optional<i32> difficulty = {});
+// Starts a match with the players of the skirmish screen. Throws when it can't be started.
+void start_skirmish(Runtime&, u16 unit_limit);
 
 // How much a new match may spend on paths.
 void start_path_credit(Runtime&, bool shared);
