@@ -32,7 +32,7 @@ TEST(Briefing, BreaksItsLinesAndKeepsItsColours) {
     const char* lines;
   } cases[] = {
       {"one two three", "one two|three|"},
-      {"one\r\n\r\ntwo\n\n", "one||two|"},
+      {"one\r\n\r\ntwo\n\n", "one||two|||"},
       {"indivisible word", "indivisible|word|"},
       {"on half-way", "on half|way|"},
       {"a &Gred fox& ran", "a 1[red]|1[fox] ran|"},
@@ -59,34 +59,13 @@ TEST(Briefing, HasPages) {
     EXPECT_EQ(pager.shown().size(), 20 - page.lines);
     pager.previous_page();
   }
-  pager.lines.resize(30);
+  pager.lines.resize(29);
   pager.next_page();
-  EXPECT_STREQ(more_label_text(pager.more()), "BACK TO START") << "empty lines at the end make no page";
+  EXPECT_STREQ(more_label_text(pager.more()), "MORE...") << "a line end after a full page begins another";
   pager = {std::vector<BriefingLine>(14), 14, 0};
   EXPECT_STREQ(more_label_text(pager.more()), "");
   pager.lines_per_page = 0;
   EXPECT_TRUE(pager.shown().empty());
-}
-
-TEST(Briefing, HasWholeParagraphsOnItsPages) {
-  const struct {
-    const char *lines, *pages;                                 // a line for each letter, an empty one for each dot
-  } cases[] = {{"aaaaa.bb.cc.d", "aaaaa.bb|cc.d"},             // it begins with words
-               {"aaaaaa.bbbb.cc", "aaaaaa..|bbbb.cc"},         // a heading stays with what it is over
-               {"aaa.bbb.c.d", "aaa.....|bbb.c.d"},            // the last words aren't alone
-               {"aaaaaaaabbbbbbbbc", "aaaaaaaa|bbbbbbbb|c"}};  // but a paragraph isn't torn for them
-  for (const auto& c : cases) {
-    BriefingPager pager;
-    pager.lines_per_page = 8;
-    for (const char letter : std::string_view{c.lines}) pager.lines.push_back({std::string(letter != '.', letter), {}});
-    settle_pages(pager);
-    std::string pages;
-    do {
-      if (!pages.empty()) pager.next_page(), pages += '|';
-      for (const BriefingLine& line : pager.shown()) pages += line.text.empty() ? "." : line.text;
-    } while (pager.more() == MoreLabel::more);
-    EXPECT_EQ(pages, c.pages);
-  }
 }
 
 TEST(Briefing, ShowsTheMoonFromTwoSides) {

@@ -60,7 +60,7 @@ TEST(MissionPictures, BelongToMissionsAsTheyWereMade) {
       {mission(4, "core campaign", "x", "Lava", "maps/CC05.TNT", "camps/briefs/CoreCampaign5.TXT"), 32, true},
       {mission(4, "Core Campaign", "x", "Metal", "maps/CC05.TNT", "camps/briefs/CoreCampaign5.TXT"), -1, false},
       {mission(0, "Arm Campaign", "x", "Green planet", "maps/AC01.TNT", "camps/briefs/ArmCampaign1.TXT"), 1, false},
-      {mission(0, "Arm Campaign", "x", "Green planet", "maps/AC01.TNT", "camps/briefs-german/ArmCampaign1.TXT"), 1,
+      {mission(0, "Arm Campaign", "x", "Green planet", "maps/AC01.TNT", "camps/briefs-german/ArmCampaign1.TXT"), -1,
        false},
       {mission(24, "Arm Campaign", "x", "Metal", "maps/AC25.TNT", "camps/briefs/ArmCampaign25.TXT"), 28, false},
       {mission(2, "CoalitionRecovery", "A Relay with No Crew", "Halcyon", "Maps/coalition-03-a-relay-with-no-crew.TNT",

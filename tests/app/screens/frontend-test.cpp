@@ -8,8 +8,6 @@
 #include "../quiet-program.h"
 #include "app/controls/input/dispatch.h"
 #include "app/controls/input/keys.h"
-#include "app/controls/pad/pad-actions.h"
-#include "app/controls/pad/pad-buttons.h"
 #include "app/controls/pad/pad-state.h"
 #include "app/core/options/options.h"
 #include "app/drawing/output/render.h"
@@ -510,12 +508,10 @@ TEST_F(Menus, ACampaignIsChosen) {
   key(SDLK_UP);
   EXPECT_EQ(campaign.selected_campaign, 0u);
   EXPECT_NE(campaign.mission_titles, first);
-  const auto second = campaign.mission_titles;
   click("Arm");
   EXPECT_EQ(campaign.selected_campaign, 1u);
   click("Core");
-  EXPECT_EQ(campaign.selected_campaign, 0u) << "as it was left";
-  EXPECT_EQ(campaign.mission_titles, second);
+  EXPECT_EQ(campaign.mission_titles, first);
   click("PrevMenu");
   EXPECT_EQ(screen(), Screen::single_player);
 }
@@ -565,26 +561,6 @@ TEST_F(Menus, EachTurnOfTheWheelIsOneRow) {
   EXPECT_EQ(selected_map(*runtime).name, session().modal_maps[static_cast<std::size_t>(session().modal_row)]);
 }
 
-TEST_F(Menus, LessonsNameTheButtonsOfThePadInUse) {
-  const auto tell = [&](ui::pad_controls::GlyphStyle pad, const char* words) {
-    pad_state(*runtime).forced_used = true;
-    auto& look = touch_state(*runtime).hud.pad;
-    look.glyphs = pad;
-    look.map = {ui::pad_controls::Scheme::sticks, true, false, false};
-    click("SINGLE");
-    click("NewCamp");
-    campaign_state(*runtime).selected_campaign = 0;  // the training
-    load_campaign_missions(*runtime, 0);
-    click("Start");
-    std::string all;
-    for (const auto& line : campaign_state(*runtime).briefing.pager.lines) all += line.text + " ";
-    EXPECT_NE(all.find(words), all.npos) << all;
-    for (int i = 0; i < 3; ++i) key(SDLK_ESCAPE);
-  };
-  tell(ui::pad_controls::GlyphStyle::xbox, "Menu opens the menu.");
-  tell(ui::pad_controls::GlyphStyle::playstation, "Options opens the menu.");
-}
-
 TEST_F(Menus, ABriefingLeadsToItsMission) {
   click("SINGLE");
   click("AnyMsn");
@@ -594,8 +570,7 @@ TEST_F(Menus, ABriefingLeadsToItsMission) {
   EXPECT_EQ(frontend_view(*runtime).images_of.count("PLANET"), 1u);
   key(SDLK_ESCAPE);
   EXPECT_EQ(screen(), Screen::any_mission);
-  EXPECT_EQ(campaign_state(*runtime).selected_mission, 1u) << "the chosen mission stays chosen";
-  key(SDLK_UP);
+  EXPECT_EQ(campaign_state(*runtime).selected_mission, 0u);
 
   click("Start");
   const BriefingState& briefing = campaign_state(*runtime).briefing;
@@ -618,6 +593,7 @@ TEST_F(Menus, ABriefingLeadsToItsMission) {
 }
 
 TEST_F(Menus, ABriefingLeadsToItsMissionAfterAMatchThatEndedDuringItsOwn) {
+  start_with_pictures("main-menu=plate.png; briefing-arm-01=plate.png;");
   for (i32 times = 0; times < 2; ++times) {
     for (const char* button : {"SINGLE", "AnyMsn", "Start", "Start"}) click(button);
     ASSERT_EQ(screen(), Screen::match);
@@ -816,50 +792,6 @@ TEST_F(Menus, ADamagedMissionSaysWhatIsWrongWithIt) {
   EXPECT_EQ(runtime->state.status_text, campaign_problem());
 }
 
-// A pad's A, again and again from the last moments of a mission on. A pause and one press begin the next, and so does
-// who is not to be stopped.
-TEST_F(Menus, WhoPressesOnAndOnBeginsNoMissionUnread) {
-  constexpr u64 frame_ms = 50;
-  u64 now = 100'000;
-  PadState& pad = pad_state(*runtime);
-  pad.forced_used = true;
-  const auto pass = [&](u64 ms) {
-    for (const u64 end = now + ms; now < end;) {
-      now += frame_ms;
-      pad.clock_override = now * 1'000'000;
-      runtime->endgame.make().pinned_clock = static_cast<u32>(now * 30 / 1000);
-      idle_tick(*runtime);
-    }
-  };
-  const auto press = [&] {
-    for (const bool down : {true, false}) pad_access::take_button(*runtime, pad_controls::PadButton::south, down);
-  };
-  for (const char* button : {"SINGLE", "AnyMsn", "Start", "Start"}) click(button);
-  for (const i32 outcome : {1, 2}) {
-    for (const u64 gap : {200, 300, 600, 1200}) {
-      SCOPED_TRACE(testing::Message() << "outcome " << outcome << ", every " << gap << " ms");
-      ASSERT_EQ(screen(), Screen::match);
-      pass(100);
-      runtime->match->contest->outcome = outcome;
-      const auto press_on = [&](Screen until, u64 longest) {
-        const u64 end = now + longest;
-        for (; now < end && screen() != until; pass(gap)) press();
-      };
-      press_on(Screen::briefing, 30'000);
-      ASSERT_EQ(screen(), Screen::briefing);
-      press_on(Screen::match, 4000);
-      ASSERT_EQ(screen(), Screen::briefing);
-      if (gap > 300) {
-        pass(3000);
-        press();
-      } else {
-        press_on(Screen::match, 4000);
-      }
-    }
-  }
-  EXPECT_EQ(screen(), Screen::match);
-}
-
 TEST_F(Menus, AWonMissionLeadsToTheNext) {
   choose_language("de");
   end_of_mission(1);
@@ -874,28 +806,20 @@ TEST_F(Menus, AWonMissionLeadsToTheNext) {
   EXPECT_FALSE(match_clock_steps(*runtime));
   frames(10);
   ASSERT_EQ(screen(), Screen::campaign_end);
-  EXPECT_EQ(runtime->endgame.make().step, EndgameStep::darken);
-  frames(45);
+  const EndgameState& endgame = runtime->endgame.make();
+  EXPECT_EQ(endgame.step, EndgameStep::darken);
   EXPECT_EQ(runtime->match, nullptr);
-  EXPECT_EQ(runtime->endgame.make().shades_made, 0) << "the player still looks at the field";
-  const auto fight_on = [&](i32 ticks) {
-    for (i32 i = 0; i < ticks; ++i) {
-      key(SDLK_SPACE);
-      frames(1);
-    }
-  };
-  fight_on(90);
-  frames(32);
-  EXPECT_EQ(runtime->endgame.make().step, EndgameStep::glamour) << "all that was meant for the battle";
+  EXPECT_GT(endgame.shades_made, 0);
+  for (i32 i = 0; i < 60 && endgame.step != EndgameStep::glamour; ++i) frames(1);
+  ASSERT_EQ(endgame.step, EndgameStep::glamour);
   key(SDLK_SPACE);
-  fight_on(15);
-  EXPECT_EQ(runtime->endgame.make().step, EndgameStep::scores) << "nobody has seen them yet";
-  frames(32);
-  EXPECT_EQ(runtime->endgame.make().step, EndgameStep::scores);
-  const i32 start = frontend_view(*runtime).focus_index;
-  key(SDLK_RIGHT);
-  EXPECT_NE(frontend_view(*runtime).focus_index, start) << "who chooses a button has read them";
-  ASSERT_EQ(runtime->endgame.make().step, EndgameStep::panel);
+  frames(30);
+  EXPECT_EQ(endgame.step, EndgameStep::glamour) << "for a second after it has come up";
+  frames(10);
+  EXPECT_EQ(endgame.step, EndgameStep::scores);
+  key(SDLK_RETURN);  // hurries the bars, and presses nothing yet
+  frames(40);
+  ASSERT_EQ(endgame.step, EndgameStep::panel);
   EXPECT_EQ(session().state.mission_results[0], 'W');
   EXPECT_EQ(runtime->endgame.make().missions[0], "\xFE 1: Erstes Licht");
   click("Start");
@@ -945,71 +869,6 @@ TEST_F(Menus, NoOtherGameThatFailsToLoadIsSavedAsTheVictory) {
   replace_file("gamedata/moveinfo.tdf", "[");
   ASSERT_FALSE(load_saved_game(*runtime, saves / "one.SAV"));
   EXPECT_FALSE(save_between_missions(*runtime, saves / "two.SAV", "two", 1));
-}
-
-TEST_F(Menus, WhileTheFiguresRunAButtonAlreadyDoesWhatItSays) {
-  const struct {
-    SDL_Keycode key;
-    Screen leads_to;
-  } cases[] = {{SDLK_X, Screen::campaign_end}, {SDLK_SPACE, Screen::briefing}, {SDLK_RETURN, Screen::briefing}};
-  for (const auto& c : cases) {
-    SCOPED_TRACE(c.key);
-    EndgameState& endgame = end_of_mission(2);
-    const auto frame = [&] { ++*endgame.pinned_clock, idle_tick(*runtime); };
-    for (i32 i = 0; i < 200 && endgame.step != EndgameStep::scores; ++i) frame();
-    for (i32 i = 0; i < 40; ++i) frame();
-    ASSERT_EQ(endgame.step, EndgameStep::scores);
-    key(c.key);
-    frame();
-    EXPECT_EQ(screen(), c.leads_to);
-    load(*runtime, Screen::main_menu);
-  }
-}
-
-TEST_F(Menus, WhoStillPlaysWhenASkirmishEndsReadsItsResult) {
-  open_skirmish();
-  click("Start");
-  ASSERT_EQ(screen(), Screen::match);
-  EndgameState& endgame = runtime->endgame.make();
-  endgame.pinned_clock = 1000;
-  runtime->match->contest->outcome = 1;
-  const auto press_on = [&](i32 ticks) {
-    for (i32 i = 0; i < ticks; ++i) {
-      if (i % 15 == 0 && screen() != Screen::main_menu) key(SDLK_SPACE);
-      ++*endgame.pinned_clock, idle_tick(*runtime);
-    }
-  };
-  for (i32 i = 0; i < 400 && endgame.step != EndgameStep::panel; ++i) press_on(1);
-  ASSERT_EQ(screen(), Screen::campaign_end);
-  ASSERT_EQ(endgame.step, EndgameStep::panel);
-  press_on(50);
-  EXPECT_EQ(screen(), Screen::campaign_end);
-  press_on(40);
-  EXPECT_EQ(screen(), Screen::main_menu);
-}
-
-TEST_F(Menus, ClicksMeantForTheBattleOrThePictureChooseNoOtherMission) {
-  EndgameState& endgame = end_of_mission(1);
-  const auto frames = [&](i32 count) {
-    for (i32 i = 0; i < count; ++i) ++*endgame.pinned_clock, idle_tick(*runtime);
-  };
-  const auto click_first_mission = [&] {
-    const auto& panel = frontend_view(*runtime).resources.layout.front().common;
-    const auto& list = widget(*runtime, "Missions")->common;
-    click_at(static_cast<f32>(panel.xpos + list.xpos + 9), static_cast<f32>(panel.ypos + list.ypos + 5));
-  };
-  for (i32 i = 0; i < 200 && endgame.step != EndgameStep::glamour; ++i) frames(1);
-  frames(55);
-  click_first_mission();
-  frames(20);
-  EXPECT_EQ(endgame.step, EndgameStep::glamour) << "the first two seconds belong to the picture";
-  for (i32 i = 0; i < 30; ++i) click_first_mission(), frames(20);
-  ASSERT_EQ(endgame.step, EndgameStep::panel);
-  for (i32 i = 0; i < 5; ++i) click_first_mission(), frames(40);
-  EXPECT_EQ(campaign_state(*runtime).selected_mission, 1u);
-  frames(40);
-  click_first_mission();
-  EXPECT_EQ(campaign_state(*runtime).selected_mission, 0u) << "after a pause it is meant";
 }
 
 TEST_F(Menus, TheLastMissionEndsTheCampaign) {

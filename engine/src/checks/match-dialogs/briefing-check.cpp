@@ -18,9 +18,12 @@ constexpr std::size_t mission = 2;
 
 class BriefingReader : DialogDriver {
  public:
-  BriefingReader(Runtime& program, MapSize window) : DialogDriver(program, "in-game briefing"), window_(window) {
+  BriefingReader(Runtime& program, MapSize window) : DialogDriver(program, "match briefing check"), window_(window) {
     leave_and_resize(window);
-    start_mission(mission, [this] { first_line_ = first_row(); });
+    start_mission(mission, [this] {
+      first_line_ = first_row();
+      in_high_resolution_ = runtime.presentations.make().briefing != nullptr;
+    });
     lengthen_briefing();
     select_local_commander(runtime);
     held_ = held();
@@ -30,19 +33,19 @@ class BriefingReader : DialogDriver {
   void run() {
     show_match_pause_menu(runtime);
     check_leading_buttons();
+    if (!in_high_resolution_) return find_it_unavailable();
     open();
     const Surface shown = presented_frame(runtime);
     write_ppm(report_folder / ("native-match-briefing-" + label(window_) + ".ppm"), shown);
-    // The game's own picture keeps its shape, between bars; that of a pack of pictures has the window's.
-    const bool wide = std::cmp_equal(shown.width, window_.width), high = std::cmp_equal(shown.height, window_.height);
-    require(native_frontend_shown(runtime) ? wide && high : wide || high,
+    require(std::cmp_equal(shown.width, window_.width) && std::cmp_equal(shown.height, window_.height),
             "does not fill the main window's native output at " + label(window_));
     check_controls();
     turn_pages();
     for (const u32 key : {SDLK_ESCAPE, SDLK_RETURN}) hold(key);
     require_screen(Screen::briefing, "held defaults closed briefing");
     leave_in_every_way();
-    tell(joined("fills ", shown.width, "x", shown.height, " on the ", label(window_), " window"));
+    tell(joined("main-window mission presentation fills ", shown.width, "x", shown.height, " on the ", label(window_),
+                " window"));
   }
 
  private:
@@ -77,6 +80,14 @@ class BriefingReader : DialogDriver {
     require(briefing().pager.page == 0 && !briefing().pager.lines.empty(), "did not open on its first page");
     require(first_row() == first_line_,
             joined("reads \"", first_row(), "\" on its first row, not \"", first_line_, '"'));
+  }
+
+  // Without a picture of a pack the menu stays.
+  void find_it_unavailable() {
+    activate({"MISSION"});
+    require(runtime.state.status_text == "In-game briefing presentation unavailable", "is not told to be unavailable");
+    activate({"OK"});
+    require(shows_pause_menu(), "did not leave the pause menu up");
   }
 
   void check_controls() {
@@ -133,6 +144,7 @@ class BriefingReader : DialogDriver {
   MapSize window_;
   HeldMatch held_;
   std::string first_line_;  // as the briefing before the mission has it
+  bool in_high_resolution_ = false;
 };
 
 }  // namespace

@@ -110,14 +110,11 @@ std::string file_name(std::string_view pattern, i32 number, std::string_view tit
   return name;
 }
 
-// Also in a language's own folder, such as "camps/briefs-german".
 bool path_is(const CampaignFile& mission, CampaignPath which, std::string_view expected) {
   const std::string* named = campaign_path(&mission, which);
   if (!named) return false;  // a mission may lack a briefing
   std::string path = *named;
   std::ranges::replace(path, '\\', '/');
-  const std::size_t file = path.rfind('/'), folder = expected.rfind('/');
-  if (file != path.npos && file > folder && path[folder] == '-') path.erase(folder, file - folder);
   return same_letters(path, expected);
 }
 

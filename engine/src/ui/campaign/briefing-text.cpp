@@ -68,7 +68,6 @@ std::vector<BriefingLine> lay_out_briefing(std::string_view text, i32 width, con
     }
     lines.push_back(read_marks(paragraph, open));
   }
-  while (!lines.empty() && lines.back().text.empty()) lines.pop_back();  // nobody turns to an empty page
   return lines;
 }
 
@@ -95,9 +94,7 @@ std::span<const BriefingLine> BriefingPager::shown() const {
 }
 
 MoreLabel BriefingPager::more() const {
-  std::size_t written = lines.size();  // empty lines at the end make no page
-  while (written > 0 && lines[written - 1].text.empty()) --written;
-  if ((page + 1) * lines_per_page < written) return lines_per_page ? MoreLabel::more : MoreLabel::none;
+  if ((page + 1) * lines_per_page < lines.size()) return lines_per_page ? MoreLabel::more : MoreLabel::none;
   return page ? MoreLabel::back_to_start : MoreLabel::none;
 }
 
@@ -106,25 +103,6 @@ void BriefingPager::next_page() { page = more() == MoreLabel::more ? page + 1 : 
 void BriefingPager::previous_page() {
   if (page > 0) return void(--page);
   while (more() == MoreLabel::more) ++page;
-}
-
-void settle_pages(BriefingPager& pager) {
-  constexpr std::size_t few = 4;  // lines
-  std::vector<BriefingLine>& lines = pager.lines;
-  const std::size_t page = pager.lines_per_page;
-  const auto empty = [&](std::size_t line) { return lines[line].text.empty(); };
-  const auto at = [&](std::size_t line) { return lines.begin() + static_cast<std::ptrdiff_t>(line); };
-  std::size_t next = page;  // where the next page begins
-  for (; page > few && next < lines.size(); next += page) {
-    if (empty(next - 2) && !empty(next - 1) && !empty(next)) lines.insert(at(next - 1), BriefingLine{});
-    const bool torn = !empty(next - 1) && !empty(next);  // is a paragraph
-    while (next < lines.size() && empty(next)) lines.erase(at(next));
-    if (next >= lines.size() || lines.size() - next >= few) continue;
-    const std::size_t earliest = next - (torn ? page - few : page / 2);  // only a short one joins whole ones
-    std::size_t paragraph = next - 1;
-    while (paragraph >= earliest && !(empty(paragraph - 1) && !empty(paragraph))) --paragraph;
-    if (paragraph >= earliest) lines.insert(at(paragraph), next - paragraph, BriefingLine{});
-  }
 }
 
 }  // namespace zq::ui::campaign

@@ -44,8 +44,4 @@ struct BriefingPager {
   void previous_page();
 };
 
-// Pages begin with words. None ends with a heading or the first line of a paragraph, and the last few words get a whole
-// paragraph to keep them company.
-void settle_pages(BriefingPager& pager);
-
 }  // namespace zq::ui::campaign

@@ -19,7 +19,7 @@ using base::same_letters;
 using namespace frontend_renderer;
 using data::campaign::CampaignFile;
 
-constexpr i32 text_left = 28, text_right = 266, first_line = 145 + 8, line_step = 15, letters = 11;
+constexpr i32 text_left = 28, text_right = 266, first_line = 145 + 8, line_step = 16, letters = 11;
 
 // --- Where everything stands ---
 

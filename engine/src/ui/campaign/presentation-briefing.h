@@ -13,7 +13,7 @@
 namespace zq::ui::campaign {
 
 inline constexpr i32 presentation_briefing_width = 334;         // of the text, in pixels of the layout
-inline constexpr std::size_t presentation_briefing_lines = 15;  // on a page
+inline constexpr std::size_t presentation_briefing_lines = 14;  // on a page
 
 // Moves the briefing's gadgets to where the picture leaves room. False, and nothing moved, for a layout with others.
 bool place_presentation_briefing(gui_layout::Layout& layout, frontend_renderer::PresentationAsset picture);

@@ -24,7 +24,7 @@ void add_map(Game& game, MapPlan& plan, const Mission& mission, const std::strin
   const bool first_plain = mission.map == "AC01";
   plan.header.set("missionname", mission.title), plan.header.set("missiondescription", mission.stake);
   plan.header.set("brief", words), plan.header.set("narration", words);
-  plan.header.set("glamour", first_plain ? "Arm01.pcx" : "onward"), plan.header.set("glamoursound", "fxdone");
+  plan.header.set("glamour", first_plain ? "Arm01.pcx" : "onward.pcx"), plan.header.set("glamoursound", "fxdone");
   plan.header.set("maxunits", 200), plan.header.set("mapping", 1), plan.header.set("lineofsight", 1);
   plan.add_to(game);
 }
@@ -50,16 +50,9 @@ std::string text_of_lines(const std::vector<std::string>& lines) {
   return out;
 }
 
-// Numbered, as each pair of hands reads them.
-void add_steps(std::vector<std::string>& lines, const std::vector<Step>& steps, const auto& say) {
+void add_steps(std::vector<std::string>& lines, const std::vector<std::string>& steps, const auto& say) {
   lines.push_back(say("HOW TO GO ABOUT IT"));
-  for (auto step = steps.begin(); step != steps.end(); ++step) {
-    const auto before = std::count_if(steps.begin(), step, [&](const Step& other) {
-      return other.hands.empty() || other.hands == (step->hands.empty() ? "mouse" : step->hands);
-    });
-    const std::string mark = step->hands.empty() ? "" : "{" + step->hands + "}";
-    lines.push_back(mark + std::to_string(before + 1) + ". " + say(step->text));
-  }
+  for (int number = 1; const std::string& step : steps) lines.push_back(std::to_string(number++) + ". " + say(step));
 }
 
 struct News {

@@ -80,9 +80,7 @@ Battlefield written(const Game& game, const Mission& mission, const std::vector<
     } else if (kind == "goal") {
       out.goal = line.word(1);
     } else if (kind == "step") {
-      out.steps.push_back({line.word(1), ""});
-    } else if (kind == "mouse" || kind == "gamepad" || kind == "fingers") {
-      out.steps.push_back({line.word(1), kind});
+      out.steps.push_back(line.word(1));
     } else if (kind != "camp" && kind != "land") {
       line.fail("a mission has no " + kind);
     }
@@ -235,17 +233,12 @@ Battlefield usual(const Game& game, const Mission& mission) {
   choose_goal(out, mission, direction(own, foe));
   if (mission.drill) {
     out.steps = {
-        {"They wait until you come. Draw a frame around your machines, send all, and fire at one enemy at a time.", ""},
-        {"For a frame, hold the left button on the ground and pull.", "mouse"},
-        {"For a frame, hold a finger still on the ground for half a second, and then pull. On a tablet you pull at "
-         "once.",
-         "fingers"},
-        {"For a frame, hold {press} and move the pointer with the right stick.", "gamepad"}};
+        "They wait until you come. Draw a frame around your machines, send all, and fire at one enemy at a time.",
+        "For a frame, hold the left button on the ground and pull."};
   } else {
-    out.steps = {{"Build on the nearest ore before anything else.", ""},
-                 {"Give your works more energy than they ask for.", ""},
-                 {"Who builds does not fire. Leave fighters or a tower beside your commander.", ""},
-                 {"Towers and patrols guard their camp. Gather at least ten machines, and send them together.", ""}};
+    out.steps = {"Build on the nearest ore before anything else.", "Give your works more energy than they ask for.",
+                 "Who builds does not fire. Leave fighters or a tower beside your commander.",
+                 "Towers and patrols guard their camp. Gather at least ten machines, and send them together."};
   }
   const bool arm = mission.side == "ARM";
   // Who sends all that he has at the start is not to win by that.

@@ -12,15 +12,10 @@ struct Mission {
   bool drill = false;  // a short fight on a small field
 };
 
-struct Step {
-  std::string text;
-  std::string hands;  // who plays with them reads it: mouse, gamepad or fingers; empty for everyone
-};
-
 struct Battlefield {
   MapPlan plan;                      // painted, with a schema for each difficulty
   std::string goal;                  // in one or two sentences
-  std::vector<Step> steps;           // advice, in the order to follow it
+  std::vector<std::string> steps;    // advice, in the order to follow it
   std::vector<std::string> allowed;  // kinds of units; all where there are none
   bool lesson = false;               // its steps are numbered, and nothing else is told
 };

@@ -27,7 +27,6 @@
 #include "data/languages.h"
 #include "formats/decoded.h"
 #include "ui/campaign/planet-art.h"
-#include "ui/dialogs/dialog-stack.h"
 #include "ui/screens/screen-registry.h"
 
 namespace zq::app {
@@ -78,19 +77,17 @@ void lay_out_text(Runtime& runtime) {
   briefing.pager = {};
   if (presentation) briefing.pager.lines_per_page = ui::campaign::presentation_briefing_lines;
   if (!region || !file) return;
-  const std::string text = help_words(runtime, *file);
   if (presentation) {
     briefing.pager.lines =
-        ui::campaign::lay_out_briefing(text, ui::campaign::presentation_briefing_width,
+        ui::campaign::lay_out_briefing(*file, ui::campaign::presentation_briefing_width,
                                        [&](std::string_view part) { return presentation->measure(part); });
-    return settle_pages(briefing.pager);
+    return;
   }
   briefing.pager.lines_per_page =
       static_cast<std::size_t>(region->common.height / std::max<i32>(formats::fnt::line_height(font), 1));
-  briefing.pager.lines = ui::campaign::lay_out_briefing(text, region->common.width, [&](std::string_view part) {
+  briefing.pager.lines = ui::campaign::lay_out_briefing(*file, region->common.width, [&](std::string_view part) {
     return static_cast<i32>(formats::fnt::measure_text(font, part));
   });
-  settle_pages(briefing.pager);
 }
 
 void show_narration(Runtime& runtime) { set_button_stage(runtime, "SHUTUP", briefing_of(runtime).narration_on); }
@@ -153,15 +150,19 @@ void show_mission_briefing(Runtime& runtime) {
 void show_in_game_briefing(Runtime& runtime) {
   close_menu_panels_from(runtime.menus.make(), 0);
   briefing_of(runtime).in_match = true;
-  std::string problem = "mission briefing has no return button";
+  std::string problem = "in-game briefing: mission briefing has no return button";
   try {
     load(runtime, Screen::briefing);
-    if (widget(runtime, "OK")) return;
+    if (widget(runtime, "OK")) {
+      if (runtime.presentations.make().briefing) return;
+      problem = "In-game briefing presentation unavailable";
+    }
   } catch (const std::exception& error) {
-    problem = error.what();
+    problem = std::string{"in-game briefing: "} + error.what();
   }
   leave_in_game_briefing(runtime);
-  runtime.state.status_text = "in-game briefing: " + problem;
+  runtime.state.status_text = problem;
+  show_frontend_message(runtime, problem, 320);
 }
 
 void leave_in_game_briefing(Runtime& runtime) {
@@ -174,7 +175,6 @@ void leave_in_game_briefing(Runtime& runtime) {
   runtime.state.screen = Screen::match;
   switch_output_mode(runtime);
   show_match_pause_menu(runtime);
-  if (auto* menu = ui::frontend_dialogs::dialog_top()) menu->focus = dialog_find(*menu, "MISSION");
   rebuild_surface(runtime);
 }
 
@@ -240,10 +240,7 @@ void click_briefing_gadget(Runtime& runtime, const std::string& gadget) {
   if (gadget == "PrevMenu") {
     stop_briefing_audio(sounds(runtime));
     play_interface_sound(runtime, "Previous");
-    const std::size_t campaign = campaign_state(runtime).selected_campaign,
-                      mission = campaign_state(runtime).selected_mission;
-    load(runtime, briefing.return_screen);
-    return choose_mission_row(runtime, campaign, mission);
+    return load(runtime, briefing.return_screen);
   }
   if (gadget == "SHUTUP") {
     switch_narration(runtime);

@@ -1,8 +1,5 @@
 #include "app/screens/campaign/campaign-panels.h"
 
-#include <algorithm>
-#include <array>
-
 #include "app/core/runtime/runtime.h"
 #include "app/match/view/pointer/game-cursors.h"
 #include "app/screens/campaign/briefing.h"
@@ -22,7 +19,6 @@
 #include "data/data-layout.h"
 #include "data/languages.h"
 #include "ui/campaign/campaign-setup.h"
-#include "ui/presentation/player-marks.h"
 
 namespace zq::app {
 namespace {
@@ -60,15 +56,7 @@ FrontendHost single_player_host(Runtime& runtime) {
 FrontendHost new_campaign_host(Runtime& runtime) {
   FrontendHost host = single_player_host(runtime);
   host.sound = [](void* user, const char* name) { play_interface_sound(of(user), name); };
-  // A game with two campaigns may lack the picture for more, which only a mod needs.
-  host.background = [](void* user, const char* picture) {
-    constexpr const char* two_campaigns = "newcampaign4x";
-    const auto has = [&](std::string_view name) {
-      return of(user).assets.file_size("bitmaps/" + std::string{name} + ".pcx") != 0;
-    };
-    const bool other = picture == std::string_view{"newcampaign4"} && !has(picture) && has(two_campaigns);
-    load_named_background(of(user), other ? two_campaigns : picture);
-  };
+  host.background = [](void* user, const char* picture) { load_named_background(of(user), picture); };
   host.select_group = [](void* user, const char* button) { set_button_status(of(user), button, 1); };
   host.stage = [](void* user, const char* gadget, u8 stage) { set_button_stage(of(user), gadget, stage); };
   host.focus_list = [](void* user, const char* gadget) { frontend_view(of(user)).focused_list = gadget; };
@@ -92,35 +80,13 @@ CampaignSetup make_setup(Runtime& runtime) {
   return setup;
 }
 
-// The picture of a side and its name. A mod that names the sides anew may keep the game's own panel.
-std::array<std::string, 3> side_buttons(std::size_t side) {
-  return {std::string{data::defs::side_name(side)}, data::defs::DataLayout{}.side_names[side],
-          side ? "Side1" : "Side0"};
-}
-
-bool stands_for_side(const std::string& button, std::size_t side) {
-  const auto buttons = side_buttons(side);
-  return std::ranges::find(buttons, button) != buttons.end();
-}
-
-void write_side_names(Runtime& runtime) {
-  for (const std::size_t side : {0, 1}) {
-    auto* button = button_widget(runtime, data::defs::DataLayout{}.side_names[side]);
-    if (button) button->text = ui::frontend_renderer::mod_side_name(side, button->text);
-  }
-}
-
 void choose_side(Runtime& runtime, i32 side) {
-  for (const std::string& button : side_buttons(static_cast<std::size_t>(side))) set_button_status(runtime, button, 1);
-  CampaignState& state = campaign_state(runtime);
-  i32& chosen = frontend_session(runtime).preferences.side;
-  state.rows_of_sides[chosen != 0] = {state.selected_campaign, state.selected_mission};
-  chosen = side;
+  set_button_status(runtime, data::defs::side_name(static_cast<std::size_t>(side)), 1);
+  set_button_status(runtime, side ? "Side1" : "Side0", 1);
+  frontend_session(runtime).preferences.side = side;
   write_preference_number(runtime, general_preferences, "side", static_cast<u32>(side));
   flush_preferences(runtime);
   discover_campaigns(runtime);
-  const auto& rows = state.rows_of_sides[side != 0];
-  if (rows) choose_mission_row(runtime, rows->campaign, rows->mission);
 }
 
 }  // namespace
@@ -163,12 +129,11 @@ void enter_new_game_panel(Runtime& runtime, bool any_mission) {
   const FrontendHost host = new_campaign_host(runtime);
   CampaignSetup setup = make_setup(runtime);
   new_game_enter(setup, &host, any_mission);
-  write_side_names(runtime);
-  campaign_state(runtime).rows_of_sides = {};
   discover_campaigns(runtime);
   for (const std::size_t without : {0, 1}) {
     if (without ? core : arm) continue;
-    for (const std::string& button : side_buttons(without)) grey_button(runtime, button);
+    grey_button(runtime, without ? "Side1" : "Side0");
+    grey_button(runtime, data::defs::side_name(without));
   }
   if (!any_mission && setup.fixed_campaigns) prepare_presentation_campaign(runtime);
 }
@@ -189,9 +154,9 @@ void step_difficulty(Runtime& runtime) {
 void activate_campaign_gadget(Runtime& runtime) {
   const std::string name = frontend_hosts(runtime).selected_widget_name({});
   frontend_view(runtime).focused_list = name;  // the arrows leave the lists alone until one is pressed again
-  if (stands_for_side(name, 0)) {
+  if (name == "Side0" || name == data::defs::side_name(0)) {
     choose_side(runtime, 0);
-  } else if (stands_for_side(name, 1)) {
+  } else if (name == "Side1" || name == data::defs::side_name(1)) {
     choose_side(runtime, 1);
   } else if (name == "Difficulty") {
     step_difficulty(runtime);

@@ -109,16 +109,6 @@ void load_campaign_missions(Runtime& runtime, std::size_t campaign) {
   }
 }
 
-void choose_mission_row(Runtime& runtime, std::size_t campaign, std::size_t mission) {
-  if (!lists_shown(runtime)) return;
-  CampaignState& state = campaign_state(runtime);
-  state.selected_campaign = campaign;
-  load_campaign_missions(runtime, campaign);
-  if (mission < state.mission_titles.size()) state.selected_mission = mission;
-  fill_campaign_lists(runtime);
-  rebuild_surface(runtime);
-}
-
 void fill_campaign_lists(Runtime& runtime) {
   if (!lists_shown(runtime)) return;
   const CampaignState& state = campaign_state(runtime);

@@ -1,7 +1,6 @@
 // Campaign state: the campaign that is played or chosen from, and the lists that the player chooses in.
 #pragma once
 
-#include <array>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -25,11 +24,7 @@ struct CampaignState {
   std::vector<std::string> campaign_titles;  // the same in the player's language, as they are listed
   std::vector<std::string> mission_titles, mission_files;
   std::vector<i32> mission_numbers;  // in the campaign's file, whose missions without a map aren't listed
-  struct Rows {
-    std::size_t campaign = 0, mission = 0;
-  };
   std::size_t selected_campaign = 0, selected_mission = 0;  // rows
-  std::array<std::optional<Rows>, 2> rows_of_sides;         // what was chosen there while the screen is open
   BriefingState briefing;
   bool session_active = false;  // a mission is started or played
 };
@@ -41,8 +36,7 @@ bool side_has_campaign(CampaignState&, AssetStore&, i32 side);
 bool side_has_campaign(CampaignState&, AssetStore&, i32 side, std::string_view name);
 void discover_campaigns(Runtime&);  // those of the chosen side, and the missions of the one to begin with
 void load_campaign_missions(Runtime&, std::size_t campaign);
-void fill_campaign_lists(Runtime&);                                            // on a screen that shows them
-void choose_mission_row(Runtime&, std::size_t campaign, std::size_t mission);  // in the lists of the open screen
+void fill_campaign_lists(Runtime&);  // on a screen that shows them
 
 // False when there is no row under the pointer.
 bool select_campaign_list_row(Runtime&, std::string_view list, f32 y);
