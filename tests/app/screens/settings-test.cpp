@@ -26,7 +26,6 @@
 #include "app/screens/settings/next-game.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/screens/settings/settings-state.h"
-#include "app/screens/settings/without-effect.h"
 #include "audio/test-output.h"
 #include "checks/synthetic-clicks.h"
 #include "data/mods/mod-profile.h"
@@ -115,7 +114,7 @@ TEST_F(Settings, AreFoundAgainAfterARestart) {
   EXPECT_FALSE(engine_settings(*runtime).wheel_zoom);
   EXPECT_EQ(engine_settings(*runtime).screen_size.width, 7680);
   open();
-  click_part("RESTORE ALL");
+  click_part("RESTORE DEFAULTS");
   click_part("OK");
   EXPECT_THAT(saved(), Not(HasSubstr("zaqmire.wheel-zoom")));
 }
@@ -264,16 +263,9 @@ TEST_F(Settings, TheMusicPageShowsWhatCanBeUsed) {
   runtime.reset();  // before its output goes
 }
 
-TEST_F(Settings, OfferSmoothEdgesIn3DToo) {
-  ui::engine_settings::AccelerationStatus drawing;
-  drawing.metal_view = true;
-  EXPECT_THAT(settings_without_effect(*runtime, drawing),
-              Not(Contains(ui::engine_settings::Setting::smooth_unit_edges)));
-}
-
 TEST_F(Settings, OpenThePlayersFolders) {
   open();
-  click_part("Common tweaks");
+  click_part("Common Tweaks");
   const auto* dialog = engine_settings_dialog(*runtime);
   EXPECT_EQ(dialog->player_folder, path_to_utf8(user_folder(*runtime)));
   for (const char* button : {"SAVES", "SCREENSHOTS", "MODS"}) {

@@ -26,28 +26,6 @@ TEST(SettingsDialog, OffersPagesForWhatIsThere) {
   EXPECT_EQ(SettingsDialog{Page::touch}.page, Page::controls) << "that page isn't offered";
 }
 
-TEST(SettingsDialog, OfAModHasNoEmptyPages) {
-  const struct {
-    std::vector<Page> without_rows, left;
-  } cases[] = {
-      {{}, {Page::mod_keys, Page::patrolling, Page::guarding, Page::build_tools, Page::snap_and_chat}},
-      {{Page::mod_keys, Page::build_tools, Page::snap_and_chat}, {Page::patrolling, Page::guarding}},
-      {{Page::patrolling, Page::guarding}, {Page::mod_keys, Page::build_tools, Page::snap_and_chat}},
-      {{Page::mod_keys, Page::patrolling, Page::guarding, Page::build_tools, Page::snap_and_chat}, {Page::mod_keys}},
-  };
-  for (const auto& c : cases) {
-    SettingsDialog dialog;
-    dialog.kind = DialogKind::mod_options;
-    std::vector<Setting> off;
-    for (const Page page : c.without_rows)
-      for (const Setting setting : page_settings(page)) off.push_back(setting);
-    leave_out(dialog, off);
-    EXPECT_EQ(dialog_pages(dialog), c.left);
-    dialog.page = c.left.front();
-    EXPECT_EQ(dialog.find("This mod has no settings.").empty(), c.without_rows.size() < 5);
-  }
-}
-
 TEST(SettingsDialog, EverySettingStandsOnAPage) {
   std::set<Setting> placed{Setting::escape_opens_menu};  // only the preferences file sets it
   const auto place = [&placed](std::span<const Setting> rows) { placed.insert(rows.begin(), rows.end()); };
@@ -86,31 +64,6 @@ TEST(SettingsDialog, EverySettingOnAPageCanBeReadCopiedAndStored) {
       EXPECT_EQ(stored, changed) << row.label << " lacks its word in settings-keys.cpp";
     }
   }
-}
-
-TEST(SettingsDialog, EveryRowTellsWhatItDoes) {
-  for (u8 page = 0; page < page_count; ++page) {
-    SettingsDialog dialog{Page{page}};
-    for (const Setting setting : page_settings(Page{page})) {
-      const bool of_the_program =
-          setting == Setting::mod || (setting >= Setting::game_files_installed && setting <= Setting::your_files);
-      const std::string hint = shown_hint(dialog, setting, 0, 300, seven_a_character).text;
-      EXPECT_TRUE(of_the_program || !hint.empty()) << label_of(setting);
-    }
-  }
-}
-
-TEST(SettingsDialog, LeavesOutWhatHasNoEffect) {
-  SettingsDialog dialog{Page::language};
-  EXPECT_THAT(dialog.texts(), HasSubstr("Needs modern fonts"));
-  dialog.focused = control::first_row + 3;
-  EXPECT_TRUE(leave_out(dialog, {Setting::modern_fonts, Setting::menu_scaling}));
-  EXPECT_THAT(dialog.texts(), Not(HasSubstr("Use modern fonts")));
-  EXPECT_THAT(dialog.texts(), Not(HasSubstr("Needs modern fonts"))) << "all text is in them";
-  EXPECT_EQ(section_settings(dialog)[static_cast<std::size_t>(dialog.focused - control::first_row)],
-            Setting::font_outline)
-      << "the keys stay on their row";
-  EXPECT_FALSE(leave_out(dialog, {Setting::modern_fonts, Setting::menu_scaling}));
 }
 
 TEST(SettingsDialog, SlidersStandAtTheNearestStop) {
@@ -155,7 +108,7 @@ TEST(SettingsDialog, LocksShowWhyAndTakeNoPress) {
   SettingsDialog dialog{Page::common_tweaks, {}, locks};
   EXPECT_THAT(dialog.texts(), HasSubstr("Locked during a game"));
   dialog.draft.unit_limit = 400;
-  EXPECT_EQ(dialog.click("RESTORE ALL"), DialogAction::changed);
+  EXPECT_EQ(dialog.click("RESTORE DEFAULTS"), DialogAction::changed);
   EXPECT_EQ(dialog.draft.unit_limit, 400);
 
   dialog.page = Page::language;
@@ -170,7 +123,7 @@ TEST(SettingsDialog, RestoringAllKeepsTheMusicTracksAndTheirKinds) {
   options.music_track = 3;
   options.track_category = 1;
   options.music_volume = 7;
-  dialog.click("RESTORE ALL");
+  dialog.click("RESTORE DEFAULTS");
   EXPECT_EQ(options.music_track, 3);
   EXPECT_EQ(options.track_category, 1);
   EXPECT_EQ(options.music_volume, GameOptions{}.music_volume);
@@ -194,9 +147,9 @@ TEST(SettingsDialog, HintsFollowWhatIsChosen) {
   EXPECT_EQ(hint(Setting::hardware_acceleration, 0), "");
   dialog.draft.menu_scaling = MenuScaling::whole_steps;
   EXPECT_EQ(hint(Setting::menu_scaling, 1), "smaller menus, every pixel square.");
-  EXPECT_EQ(hint(Setting::text_background, 0), "Needs modern fonts");
+  EXPECT_EQ(hint(Setting::text_size, 1), "The game's own fonts have fixed sizes.");
   dialog.draft.modern_fonts = true;
-  EXPECT_EQ(hint(Setting::text_background, 0), "A shaded box behind each line of game text.");
+  EXPECT_EQ(hint(Setting::text_size, 1), "Larger sizes are easier to read.");
 }
 
 TEST(SettingsDialog, LongTextsAreBrokenAndPathsLoseTheirBeginning) {

@@ -44,7 +44,6 @@ class DialogCheck {
   std::set<std::string> texts_of_page(const std::string& name);
   void change_vertical_sync();
   void require_presentation(SDL_RendererLogicalPresentation mode, const std::string& text);
-  bool offered(Setting setting) const { return std::ranges::count(section_settings(driver_.dialog()), setting) != 0; }
   bool statistics_shown() const { return frame_clock(runtime_).stats_shown; }
 
   // Each notes a change that has not reached the program, and goes on.
@@ -246,18 +245,15 @@ void DialogCheck::change_graphics() {
   }
   change_vertical_sync();
 
-  if (offered(Setting::menu_scaling)) {
-    require_presentation(SDL_LOGICAL_PRESENTATION_LETTERBOX, "Sharp does not letterbox the source main menu");
-    expected_.menu_scaling = settings::MenuScaling::whole_steps;
-    choose(Setting::menu_scaling, "Whole steps");
-    int width = 0, height = 0;
-    SDL_GetRenderOutputSize(runtime_.sdl.renderer, &width, &height);
-    require_presentation(
-        width >= 640 && height >= 480 ? SDL_LOGICAL_PRESENTATION_INTEGER_SCALE : SDL_LOGICAL_PRESENTATION_LETTERBOX,
-        "Menu scaling Whole steps did not set the window's presentation at once");
-  }
+  require_presentation(SDL_LOGICAL_PRESENTATION_LETTERBOX, "Sharp does not letterbox the source main menu");
+  expected_.menu_scaling = settings::MenuScaling::whole_steps;
+  choose(Setting::menu_scaling, "Whole steps");
+  int width = 0, height = 0;
+  SDL_GetRenderOutputSize(runtime_.sdl.renderer, &width, &height);
+  require_presentation(
+      width >= 640 && height >= 480 ? SDL_LOGICAL_PRESENTATION_INTEGER_SCALE : SDL_LOGICAL_PRESENTATION_LETTERBOX,
+      "Menu scaling Whole steps did not set the window's presentation at once");
 
-  if (!offered(Setting::native_density)) return;
   const auto dense = [this] { return SDL_GetWindowFlags(runtime_.sdl.window) & SDL_WINDOW_HIGH_PIXEL_DENSITY; };
   const auto before = dense();
   expected_.native_density = true;
@@ -272,9 +268,7 @@ void DialogCheck::change_language() {
            game_language(runtime_.language.get()) == word;
   };
   driver_.open_page(Page::language);
-  const bool fonts_offered = offered(Setting::modern_fonts);
-  driver_.require(driver_.shows("Needs modern fonts") == fonts_offered,
-                  "Text size is not locked while the modern fonts are Off");
+  driver_.require(driver_.shows("Needs modern fonts"), "Text size is not locked while the modern fonts are Off");
   driver_.require(plays_in("en", "English"), "a named preferences file does not play in English");
   driver_.choose(Setting::language, "English");
   driver_.require(driver_.dialog().open_choice_row == driver_.row(Setting::language),
@@ -288,10 +282,8 @@ void DialogCheck::change_language() {
   step(Setting::language, SDLK_LEFT);
   driver_.require(plays_in("en", "English"), "Language English did not put English back");
 
-  if (fonts_offered) {
-    expected_.modern_fonts = true;
-    choose(Setting::modern_fonts, "ON");
-  }
+  expected_.modern_fonts = true;
+  choose(Setting::modern_fonts, "ON");
   driver_.require(!driver_.shows("Needs modern fonts"), "Text size stayed locked with the modern fonts On");
   expected_.text_size = 90;
   step(Setting::text_size, SDLK_RIGHT);
@@ -300,8 +292,7 @@ void DialogCheck::change_language() {
   expected_.text_shadow = false;
   step(Setting::font_shadow, SDLK_LEFT);
   const auto style = game_text_style(runtime_.settings.get(), runtime_.options);
-  driver_.require(style.modern == fonts_offered && style.outline && !style.shadow,
-                  "Font shadow Off did not reach the text style");
+  driver_.require(style.modern && style.outline && !style.shadow, "Font shadow Off did not reach the text style");
 }
 
 void DialogCheck::keep_with_ok() {
@@ -313,16 +304,11 @@ void DialogCheck::keep_with_ok() {
   driver_.click_control(control::ok, "OK", "OK");
   driver_.require(!driver_.is_open() && !runtime_.settings_menu_host.make().dialog_open, "OK did not close the dialog");
   driver_.require(same_settings(driver_.live(), expected_), "OK did not keep the settings chosen");
-  platform::preferences::Map keys{{"zaqmire.path-search-nodes", "2666"},
-                                  {"zaqmire.wheel-zoom", "0"},
-                                  {"zaqmire.unit-limit", "300"},
-                                  {"zaqmire.anti-aliasing", "4"},
-                                  {"zaqmire.frame-stats", "1"},
-                                  {"zaqmire.text-shadow", "0"},
-                                  {"zaqmire.text-size", "90"}};
-  if (expected_.modern_fonts) keys["zaqmire.modern-fonts"] = "1";
-  if (expected_.native_density) keys["zaqmire.native-density"] = "1";
-  if (expected_.menu_scaling == settings::MenuScaling::whole_steps) keys["zaqmire.menu-scaling"] = "whole-steps";
+  platform::preferences::Map keys{{"zaqmire.path-search-nodes", "2666"}, {"zaqmire.wheel-zoom", "0"},
+                                  {"zaqmire.unit-limit", "300"},         {"zaqmire.anti-aliasing", "4"},
+                                  {"zaqmire.frame-stats", "1"},          {"zaqmire.text-shadow", "0"},
+                                  {"zaqmire.text-size", "90"},           {"zaqmire.modern-fonts", "1"},
+                                  {"zaqmire.native-density", "1"},       {"zaqmire.menu-scaling", "whole-steps"}};
   if (!runtime_.options.max_fps_given) keys["zaqmire.max-fps"] = "115";
   if (expected_.vertical_sync) keys["zaqmire.vertical-sync"] = "1";
   driver_.require(driver_.saved_engine_keys() == keys, "OK did not save exactly the settings changed");
@@ -347,7 +333,7 @@ void DialogCheck::take_back() {
 
   for (const u32 key : {SDLK_ESCAPE, SDLK_RETURN}) {
     driver_.open_by_shortcut("for Restore defaults");
-    driver_.click_control(control::restore, "RESTORE ALL", "Restore defaults");
+    driver_.click_control(control::restore, "RESTORE DEFAULTS", "Restore defaults");
     driver_.require(driver_.is_open() && same_settings(driver_.live(), driver_.defaults()) && !statistics_shown(),
                     "Restore defaults did not reset every setting at once");
     driver_.require(!driver_.waits_for_display(), "Restore defaults did not stop the renderer waiting");

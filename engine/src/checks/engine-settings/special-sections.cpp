@@ -278,7 +278,7 @@ void settings_check::developer_mode(SettingsDriver& driver) {
                  "Restore profile values and Off did not leave the overrides out of the file");
 
   driver.open_by_shortcut("after Developer Mode");
-  driver.click_control(control::restore, "RESTORE ALL", "Restore defaults");
+  driver.click_control(control::restore, "RESTORE DEFAULTS", "Restore defaults");
   driver.tap({SDLK_RETURN});
   driver.require(driver.saved_engine_keys().empty() && same_settings(driver.live(), driver.defaults()),
                  "Restore defaults and OK after Developer Mode left settings in the file");

@@ -37,7 +37,6 @@
 #include "app/screens/settings/next-game.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/screens/settings/settings-state.h"
-#include "app/screens/settings/without-effect.h"
 #include "app/sound/music-host.h"
 #include "app/sound/sounds.h"
 #include "audio/music/music-host.h"
@@ -233,8 +232,6 @@ void open_mod_options(Runtime& runtime) {
                                                    .mods = {},
                                                    .hack_states = {},
                                                    .offered = {}});
-  leave_out(*state.dialog, mod_options_without_effect(runtime));
-  show_page(*state.dialog, dialog_pages(*state.dialog).front());
 }
 
 // Who opens them for the first time finds what he plays with.
@@ -272,7 +269,7 @@ void open_engine_options(Runtime& runtime) {
                                        game_files_import_offered(game_files_hooks())}});
   dialog.steam_input = pad_steam_input(runtime.pad.get());
   if (pad_used(runtime)) dialog.focused = page_control(dialog.page);  // where the D-pad begins
-  leave_out(dialog, settings_without_effect(runtime, status));
+  dialog.keyboard_panel = state.change_keys != nullptr;
   fill_game_files_rows(runtime.options, dialog);
   dialog.player_folder = path_to_utf8(user_folder(runtime));
   dialog.steam_deck_rate = static_cast<u32>(state.handheld_refresh);
@@ -373,9 +370,8 @@ bool refresh_engine_settings_dialog(Runtime& runtime) {
   const bool engine = dialog->kind == DialogKind::engine;
   const bool touch = engine && set_touch_controls(*dialog, touch_controls_active(runtime));
   const bool pad = engine && set_controller_section(*dialog, pad_used(runtime), pad_steam_input(runtime.pad.get()));
-  const bool rows = engine && leave_out(*dialog, settings_without_effect(runtime, status));
   const bool track = engine && follow_music(runtime, *dialog);
-  return set_acceleration_status(*dialog, status) || touch || pad || rows || track;
+  return set_acceleration_status(*dialog, status) || touch || pad || track;
 }
 
 DialogAction settings_dialog_input(Runtime& runtime, const ScreenInput& input, i32 x, i32 y, f64 scale) {

@@ -31,7 +31,6 @@ inline constexpr SourceRect question_box{90, 84, 300, 150}, question_heading{102
     question_badge{102, 108, 20, 20}, question_title{128, 106, 250, 16}, question_version{128, 120, 250, 12},
     question_first_line{102, 134, 276, 12};
 inline constexpr i32 small_line = 12;
-inline constexpr SourceRect empty_page_line{158, 58, 309, 12};
 
 inline constexpr SourceRect mods_lock_text{166, 54, 301, 12}, mods_folder_button{158, 241, 104, 17},
     mods_note_first{158, 262, 309, 12}, mods_note_second{158, 274, 309, 12};

@@ -78,25 +78,6 @@ bool set_touch_controls(Dialog& dialog, bool on) {
   return true;
 }
 
-bool leave_out(Dialog& dialog, std::vector<Setting> without_effect) {
-  if (dialog.without_effect == without_effect) return false;
-  const auto before = section_settings(dialog);
-  dialog.without_effect = std::move(without_effect);
-  const auto now = section_settings(dialog);
-  if (before == now || mods_page(dialog) || developer_page(dialog)) return false;
-  // The row that the keys are on keeps them, wherever it is now.
-  const auto row = static_cast<std::size_t>(std::max(dialog.focused - control::first_row, 0));
-  if (dialog.focused >= control::first_row && row < before.size()) {
-    const auto place = std::ranges::find(now, before[row]);
-    dialog.focused = place == now.end() ? control::none : control::first_row + static_cast<i32>(place - now.begin());
-  }
-  for (i32* which : {&dialog.hovered, &dialog.pressed})
-    if (*which >= control::first_row) *which = control::none;
-  close_choices(dialog);
-  dialog.dragging = false;
-  return true;
-}
-
 bool set_controller_section(Dialog& dialog, bool controller, bool steam_input) {
   if (dialog.offered.controller == controller && dialog.steam_input == steam_input) return false;
   const bool shown = dialog.kind == DialogKind::engine && dialog.page == Page::controller;
@@ -115,14 +96,7 @@ bool set_folder_notice(Dialog& dialog, std::string_view text) {
   return true;
 }
 
-std::vector<Page> dialog_pages(const Dialog& dialog) {
-  const auto all = dialog_pages(dialog.kind, dialog.offered);
-  std::vector<Page> pages{all.begin(), all.end()};
-  if (dialog.kind != DialogKind::mod_options) return pages;
-  std::erase_if(pages, [&](Page page) { return section_settings(dialog, page).empty(); });  // rules that are off
-  if (pages.empty()) pages.push_back(all.front());
-  return pages;
-}
+std::span<const Page> dialog_pages(const Dialog& dialog) { return dialog_pages(dialog.kind, dialog.offered); }
 
 i32 page_control(Page page) {
   const i32 number = static_cast<i32>(page);
@@ -134,7 +108,7 @@ std::vector<Setting> section_settings(const Dialog& dialog, Page page) {
   if (page == Page::controller && dialog.steam_input) all = steam_input_controller_settings();
   if (dialog.hooks && dialog.hooks->rows) all = dialog.hooks->rows(dialog.hooks->user_data, page);
   std::vector<Setting> shown{all.begin(), all.end()};
-  std::erase_if(shown, [&](Setting setting) { return std::ranges::count(dialog.without_effect, setting) != 0; });
+  if (!dialog.keyboard_panel) std::erase(shown, Setting::keyboard_controls);
   return shown;
 }
 std::vector<Setting> section_settings(const Dialog& dialog) { return section_settings(dialog, dialog.page); }

@@ -66,13 +66,13 @@ struct Dialog {
   i32 finger_offset_x = 0, finger_offset_y = 0;  // from a finger to the control that it meant
   std::optional<i32> swiped_from;                // by a finger on the rows: the scroll and its height together
   const SectionHooks* hooks = nullptr;
-  std::vector<Setting> without_effect;  // here and now; they have no rows
 
   // What the machine and the program offer.
   OfferedPages offered;
   Ceilings ceilings = {};
   bool steam_input = false;
-  u32 steam_deck_rate = 0;  // hertz
+  u32 steam_deck_rate = 0;      // hertz
+  bool keyboard_panel = false;  // that of the row for keyboard controls
   const data::languages::Language* system_language = nullptr;
 
   // Mods.
@@ -116,11 +116,10 @@ void open_language_text_dialog(Dialog& dialog, const DialogOpening& opening);
 // Each answers whether the dialog looks different now.
 bool set_acceleration_status(Dialog& dialog, const AccelerationStatus& status);
 bool set_touch_controls(Dialog& dialog, bool on);
-bool leave_out(Dialog& dialog, std::vector<Setting> without_effect);
 bool set_controller_section(Dialog& dialog, bool controller, bool steam_input);
 bool set_folder_notice(Dialog& dialog, std::string_view text);
 
-std::vector<Page> dialog_pages(const Dialog& dialog);  // never empty
+std::span<const Page> dialog_pages(const Dialog& dialog);
 i32 page_control(Page page);
 // What the open page shows.
 std::vector<Setting> section_settings(const Dialog& dialog);

@@ -15,11 +15,6 @@ std::string with(std::string text, std::string_view placeholder, std::string_vie
   return text;
 }
 
-// Where their switch has no effect, all text is.
-bool in_modern_fonts(const Dialog& dialog) {
-  return dialog.draft.modern_fonts || std::ranges::count(dialog.without_effect, Setting::modern_fonts) != 0;
-}
-
 // While the graphics card draws, what it reaches counts; else the level that was chosen.
 std::string_view anti_aliasing_hint(const Dialog& dialog, std::size_t line) {
   if (dialog.acceleration.metal_view)
@@ -48,26 +43,10 @@ std::string_view plain_hint(const Dialog& dialog, Setting setting, std::size_t l
       return anti_aliasing_hint(dialog, line);
     case Setting::hardware_acceleration:
       return acceleration_text(dialog.acceleration, line);
-    case Setting::game_speed:
-      if ((dialog.offered.touch || dialog.offered.controller) && !line) return "10 is normal.";
-      break;
-    case Setting::map_scroll_speed:
-      if (dialog.offered.controller && !line) return "How fast a stick moves the view.";
-      if (dialog.offered.touch && !line) return "At the edges of the screen.";
-      break;
-    case Setting::surface_shading:
-      if (dialog.acceleration.metal_view) return line ? "" : "Sunlight on all surfaces; Off: plain colours.";
-      break;
-    case Setting::text_background:
-      if (!in_modern_fonts(dialog)) return lock_text(Lock::needs_modern_fonts);
-      break;
     case Setting::text_size:
       if (line)
-        return in_modern_fonts(dialog) ? "For battles, not for menus." : "The game's own fonts have fixed sizes.";
-      break;
-    case Setting::pad_left_handed:
-      if (std::ranges::count(dialog.without_effect, Setting::right_trackpad) != 0)
-        return line ? "right moves the map; triggers, bumpers swap." : "Mirrors the roles: the left stick points, the";
+        return dialog.draft.modern_fonts ? "Larger sizes are easier to read."
+                                         : "The game's own fonts have fixed sizes.";
       break;
     default:
       break;
@@ -130,7 +109,7 @@ Lock lock_of(const Locks& locks, Setting setting) {
 
 Locks shown_locks(const Dialog& dialog) {
   Locks locks = dialog.locks;
-  if (locks.text_size_lock == Lock::none && !in_modern_fonts(dialog)) locks.text_size_lock = Lock::needs_modern_fonts;
+  if (locks.text_size_lock == Lock::none && !dialog.draft.modern_fonts) locks.text_size_lock = Lock::needs_modern_fonts;
   return locks;
 }
 
@@ -186,10 +165,6 @@ std::string path_tail(std::string_view path, i32 width, const TextWidth& measure
     if (std::string text = shortened(i); measure(text) <= width) return text;
   }
   return "...";
-}
-
-std::string_view empty_page_note(const Dialog& dialog) {
-  return dialog.kind == DialogKind::mod_options && section_settings(dialog).empty() ? "This mod has no settings." : "";
 }
 
 std::array<std::string, 2> mods_page_note(const Dialog& dialog) {

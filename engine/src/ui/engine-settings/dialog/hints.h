@@ -31,9 +31,6 @@ std::string path_tail(std::string_view path, i32 width, const TextWidth& measure
 // By characters, not by width. Prefers the space behind a "›" of a chain of menus.
 std::vector<std::string> break_lines(std::string_view text, std::size_t line_characters, std::size_t lines);
 
-// In the place of rows. Nothing where there are some.
-std::string_view empty_page_note(const Dialog& dialog);  // English
-
 // Below the list of mods: where they come from, or the notice.
 std::array<std::string, 2> mods_page_note(const Dialog& dialog);
 

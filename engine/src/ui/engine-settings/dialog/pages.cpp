@@ -55,7 +55,7 @@ struct PageText {
 constexpr base::EnumRow<Page, PageText> pages[] = {
     {Page::mods, {"Mods", "MODS", mods_rows}},
     {Page::controls, {"Controls", "CONTROLS", controls_rows}},
-    {Page::common_tweaks, {"Common tweaks", "COMMON TWEAKS", common_tweaks_rows}},
+    {Page::common_tweaks, {"Common Tweaks", "COMMON TWEAKS", common_tweaks_rows}},
     {Page::language, {"Language", "LANGUAGE", language_rows}},
     {Page::graphics, {"Graphics", "GRAPHICS", graphics_rows}},
     {Page::audio, {"Audio", "AUDIO", audio_rows}},

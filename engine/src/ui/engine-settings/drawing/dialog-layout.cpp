@@ -163,7 +163,7 @@ void Lister::list_developer_page() {
 
 void Lister::list_footer() {
   if (rows.scrolling.limit > 0) add(rows.area.bar, "", DialogFont::regular, control::scroll_bar);
-  add_small(geometry::restore_button, "RESTORE ALL", control::restore);
+  add_small(geometry::restore_button, "RESTORE DEFAULTS", control::restore);
   add_small(footer_button(control::cancel), "CANCEL", control::cancel);
   add_small(geometry::ok_button, "OK", control::ok);
 }
@@ -205,8 +205,6 @@ std::vector<LayoutPart> dialog_layout(const Dialog& dialog, const DialogFonts* f
   lister.list_pages();
   if (mods_page(dialog)) {
     lister.list_mods();
-  } else if (const auto note = empty_page_note(dialog); !note.empty()) {
-    lister.add_small(geometry::empty_page_line, note);
   } else {
     const std::size_t first = lister.parts.size();
     for (const Row& row : lister.rows.rows) lister.list_row(row);

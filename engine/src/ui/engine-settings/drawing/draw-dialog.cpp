@@ -53,7 +53,7 @@ void draw_footer(const TextBrush& brush, const Dialog& dialog) {
   fill(brush, {1, 290, 478, 1}, colour::rule);
   fill(brush, {1, 291, 478, 32}, colour::band);
   constexpr std::pair<i32, std::string_view> buttons[] = {
-      {control::restore, "RESTORE ALL"}, {control::cancel, "CANCEL"}, {control::ok, "OK"}};
+      {control::restore, "RESTORE DEFAULTS"}, {control::cancel, "CANCEL"}, {control::ok, "OK"}};
   for (const auto& [id, text] : buttons) {
     const bool hovered = dialog.hovered == id;
     draw_button(brush, footer_button(id), text, id == control::ok ? ButtonKind::primary : ButtonKind::secondary,

@@ -291,8 +291,6 @@ void draw_section(const TextBrush& brush, const Dialog& dialog) {
   const ScrolledRows rows = open_rows(dialog);
   if (mods_page(dialog)) return draw_mods_page(brush, dialog, rows);
 
-  if (const auto note = empty_page_note(dialog); !note.empty())
-    return draw_boxed_text(brush, note, geometry::empty_page_line, colour::hint);
   const SourceRect& view = geometry::view;
   const auto clipped = clipped_to(brush.placement, widened(view));
   if (!clipped.clip.empty()) {
