@@ -117,7 +117,7 @@ TEST(KeyboardPanel, EditsADraftThatCountsOnceItIsSaved) {
     EXPECT_EQ(form.at(list).items[0], "Attack / Ctrl: select all\tA\tA");
     form.choose(chooser, static_cast<int>(*assigned_to(defaults(), SDL_SCANCODE_Q)));
     form.click(assign_key);
-    EXPECT_EQ(form.at(status).text, "Already assigned to Button with Q in its name");
+    EXPECT_EQ(form.at(status).text, "Already assigned to Context command Q");
     form.click(swap_keys);
     EXPECT_EQ(form.at(list).items[0], "Attack / Ctrl: select all\tA\tQ");
   };
@@ -169,24 +169,6 @@ TEST(KeyboardPanel, FitsAPhone) {
       EXPECT_TRUE(rect.w >= 24 && rect.h >= 24) << w << ' ' << control.id;
     }
     EXPECT_GE(form.at(KeyboardPanel::list).rect.h, 120) << w;
-  }
-}
-
-// Its place, as Linux numbers them.
-TEST(KeyboardPanel, TakesTheKeyThatIsPressed) {
-  using enum KeyboardPanel::Id;
-  const zq::test::TemporaryFolder folder;
-  KeyboardPanel panel{folder / profile_file_name, ""};
-  panel.begin();
-  auto& form = panel.form();
-  const struct {
-    int place;
-    const char* attack;
-  } cases[] = {{16, "Q"}, {88, "F12"}, {57, "Space"}, {43, "\\"}, {42, "\\"}, {30, "A"}};
-  for (const auto& c : cases) {
-    form.press_key(list, c.place);
-    form.click(swap_keys);
-    EXPECT_EQ(form.at(list).items[0], std::string{"Attack / Ctrl: select all\tA\t"} + c.attack) << c.place;
   }
 }
 

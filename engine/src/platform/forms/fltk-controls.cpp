@@ -1,7 +1,6 @@
 #include "platform/forms/fltk-controls.h"
 
 #include <FL/fl_draw.H>
-#include <FL/x.H>
 
 #include <algorithm>
 #include <cstdlib>
@@ -91,8 +90,7 @@ std::string Text::get() const {
   return text.get();
 }
 
-List::List(const Control& control, std::function<void(int place)> send_key)
-    : Fl_Hold_Browser(0, 0, 1, 1), control_(control), send_key_(std::move(send_key)), widths_(control.columns) {
+List::List(const Control& control) : Fl_Hold_Browser(0, 0, 1, 1), control_(control), widths_(control.columns) {
   widths_.push_back(0);
   column_widths(widths_.data());
   format_char(0);
@@ -118,17 +116,6 @@ void List::resize(int x, int y, int width, int height) {
     widths_[i] = wanted > room ? control_.columns[i] * room / wanted : control_.columns[i];
   }
   Fl_Hold_Browser::resize(x, y, width, height);
-}
-
-int List::handle(int event) {
-  constexpr int before_places = 8;  // X11 counts from there
-  const int key = Fl::event_key();
-  const bool moves_about = key == FL_Up || key == FL_Down || key == FL_Page_Up || key == FL_Page_Down ||
-                           key == FL_Home || key == FL_End || key == FL_Tab || key == FL_Enter || key == FL_KP_Enter ||
-                           key == FL_Escape;
-  if (event != FL_KEYBOARD || !send_key_ || moves_about) return Fl_Hold_Browser::handle(event);
-  send_key_(static_cast<int>(fl_xevent->xkey.keycode) - before_places);
-  return 1;
 }
 
 void List::fill() {

@@ -51,9 +51,8 @@ class Text final : public Fl_Text_Editor {
 
 class List final : public Fl_Hold_Browser {
  public:
-  List(const Control& control, std::function<void(int place)> send_key);  // which may be missing
+  explicit List(const Control& control);
   void draw() override;
-  int handle(int event) override;
   void resize(int x, int y, int w, int h) override;
   void fill();
   void follow_selection();
@@ -61,7 +60,6 @@ class List final : public Fl_Hold_Browser {
 
  private:
   const Control& control_;
-  std::function<void(int place)> send_key_;
   std::vector<int> widths_;  // of the columns, which get narrower where the list is too small for them
 };
 

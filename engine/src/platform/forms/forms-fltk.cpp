@@ -234,7 +234,7 @@ class FltkWindow final : public NativeWindow {
       case Kind::text:
         return new Text{control};
       case Kind::list:
-        return make_list(control);
+        return new List{control};
       case Kind::choice:
         return new Choice{control};
       case Kind::tabs:
@@ -249,14 +249,6 @@ class FltkWindow final : public NativeWindow {
       default:
         return make_label(control);
     }
-  }
-
-  List* make_list(const Control& control) {
-    if (!form_.on_key) return new List{control, nullptr};
-    return new List{control, [this, id = control.id](int place) {
-                      input.handler_due = true;
-                      later([&form = form_, id, place] { form.press_key(id, place); });
-                    }};
   }
 
   static Fl_Box* make_label(const Control& control) {

@@ -226,13 +226,6 @@ bool Form::point(int id, const PointerEvent& event) {
   return control && control->kind == Kind::canvas && on_pointer && on_pointer(id, event);
 }
 
-bool Form::press_key(int id, int place) {
-  const Control* control = usable(id);
-  if (!control || control->kind != Kind::list || !on_key) return false;
-  on_key(id, place);
-  return true;
-}
-
 void Form::resize(int w, int h) {
   Rect at = parent_ ? Rect{x_, y_} : frame();
   at.w = std::max(w, setup_.min_w), at.h = std::max(h, setup_.min_h);

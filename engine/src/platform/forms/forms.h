@@ -137,13 +137,11 @@ class Form {
   bool type(int id, std::string_view whole_text);
   bool choose(int id, int index);
   bool point(int id, const PointerEvent& event);
-  bool press_key(int id, int place);
   void resize(int w, int h);
   bool close();
 
   std::function<void(int id, Notice notice)> on_command;
   std::function<bool(int id, const PointerEvent& event)> on_pointer;
-  std::function<void(int id, int place)> on_key;  // in a list, unless it moves about there; as Linux numbers the places
   std::function<void(int w, int h)> on_size;
   std::function<void(int id)> on_paint;                   // a canvas wants a new picture
   std::function<bool()> on_close;                         // false keeps the window

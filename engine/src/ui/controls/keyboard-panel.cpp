@@ -1,7 +1,6 @@
 #include "ui/controls/keyboard-panel.h"
 
 #include <algorithm>
-#include <optional>
 #include <utility>
 
 #include "data/languages.h"
@@ -29,30 +28,6 @@ constexpr Text texts[] = {
     {KeyboardPanel::cancel, "Cancel"},
     {KeyboardPanel::save, "Save controls"}};
 
-// Where keys lie, as Linux numbers the places. Rows are written as on an American keyboard.
-std::optional<SDL_Scancode> key_at(int place) {
-  struct Row {
-    int first;
-    std::string_view keys;
-  };
-  for (const auto& [first, keys] : {Row{2, "1234567890-=\b\t"}, Row{16, "qwertyuiop[]"}, Row{30, "asdfghjkl;'`"},
-                                    Row{43, "\\zxcvbnm,./"}, Row{57, " "}}) {
-    const std::size_t at = static_cast<std::size_t>(place - first);
-    if (place < first || at >= keys.size()) continue;
-    const auto found = std::ranges::find(commands(), static_cast<SDL_Keycode>(keys[at]), &Command::keycode);
-    return found == commands().end() ? std::nullopt : std::optional{found->scancode};
-  }
-  constexpr std::pair<int, SDL_Scancode> others[] = {
-      {87, SDL_SCANCODE_F11},     {88, SDL_SCANCODE_F12},     {105, SDL_SCANCODE_LEFT}, {106, SDL_SCANCODE_RIGHT},
-      {110, SDL_SCANCODE_INSERT}, {111, SDL_SCANCODE_DELETE}, {119, SDL_SCANCODE_PAUSE}};
-  for (const auto& [at, key] : others) {
-    if (at == place) return key;
-  }
-  constexpr int f1 = 59, f10 = 68;
-  if (place < f1 || place > f10) return {};
-  return static_cast<SDL_Scancode>(SDL_SCANCODE_F1 + place - f1);
-}
-
 std::string label_of(const Command& command) {
   constexpr std::string_view other_name = "Option";
   std::string label{interface_text(command.label)};
@@ -69,9 +44,9 @@ KeyboardPanel::KeyboardPanel(std::filesystem::path file, std::string pending)
   using forms::Kind;
   form_.add(explanation, Kind::label, {});
   forms::Control& table = form_.add(list, Kind::list, {});
-  table.columns = {410, 155, 155};
-  table.heads = {std::string{interface_text("Command")}, std::string{interface_text("Usual key")},
-                 std::string{interface_text("Its key now")}};
+  table.columns = {470, 125, 125};
+  table.heads = {std::string{interface_text("Command family")}, std::string{interface_text("Default key")},
+                 std::string{interface_text("Physical key")}};
   form_.add(chooser, Kind::choice, {});
   form_.add(assign_key, Kind::button, {});
   form_.add(swap_keys, Kind::button, {});
@@ -81,12 +56,6 @@ KeyboardPanel::KeyboardPanel(std::filesystem::path file, std::string pending)
   form_.add(save, Kind::button, {}, {}, forms::default_button);
   form_.on_size = [this](int w, int h) { lay_out(w, h); };
   form_.on_command = [this](int id, forms::Notice) { command(id); };
-  form_.on_key = [this](int, int place) {
-    const auto key = key_at(place);
-    if (!key) return;
-    choose(named_key(*key, SDL_GetKeyFromScancode(*key, SDL_KMOD_NONE, false)));
-    change(false);
-  };
   form_.focus(list);
 }
 
@@ -98,10 +67,9 @@ void KeyboardPanel::begin() {
   for (const Command& one : commands()) keys.push_back(key_label(one.scancode));
   form_.set_items(chooser, std::move(keys));
   refresh();
-  form_.set_text(status,
-                 pending_.empty()
-                     ? std::string{interface_text("Select a command and press its new key, or choose it above.")}
-                     : pending_);
+  form_.set_text(status, pending_.empty()
+                             ? std::string{interface_text("Select a command family, then choose a physical key.")}
+                             : pending_);
 }
 
 // The list has what the rest leaves, and a phone held sideways leaves no room for the explanation.
