@@ -86,41 +86,6 @@ TEST(SettingsDialogInput, FingersReachWhatLiesNear) {
   EXPECT_EQ(dialog_pointer_up(dialog, x, y), DialogAction::ok);
 }
 
-TEST(SettingsDialogInput, AFingerPullsTheRowsAlongAndPressesNothingThen) {
-  SettingsDialog dialog{Page::audio};
-  const EngineSettings before = dialog.draft;
-  constexpr i32 x = 200;
-  dialog_finger_down(dialog, x, 200, 9);
-  EXPECT_EQ(dialog_pointer_move(dialog, x, 180), DialogAction::redraw);
-  EXPECT_EQ(dialog.page_scroll[static_cast<std::size_t>(Page::audio)], 20);
-  dialog_pointer_up(dialog, x, 180);
-  EXPECT_EQ(dialog.draft, before);
-  dialog_pointer_move(dialog, x, 100);
-  EXPECT_EQ(dialog.page_scroll[static_cast<std::size_t>(Page::audio)], 20) << "it was lifted";
-}
-
-TEST(SettingsDialogInput, AFingerMovesASliderOnlyAlongItsTrack) {
-  const struct {
-    const char* what;
-    i32 down, x, y;  // where it lands from the track's top, and how far it goes
-    i32 rate, scroll;
-  } cases[] = {{"a tap", 5, 0, 0, 30, 0},
-               {"along the track", 5, 400, 3, 120, 0},
-               {"across it", 5, 3, -20, 60, 20},
-               {"beside it", -3, 3, -20, 60, 20}};
-  for (const auto& c : cases) {
-    SettingsDialog dialog{Page::graphics};
-    dialog.draft.max_fps = 60;
-    const SourceRect track = dialog.find("Maximum frame rate");
-    const i32 x = track.x + 1, y = track.y + c.down;
-    dialog_finger_down(dialog, x, y, 12);
-    if (c.x) dialog_pointer_move(dialog, x + c.x, y + c.y);
-    dialog_pointer_up(dialog, x + c.x, y + c.y);
-    EXPECT_EQ(dialog.draft.max_fps, c.rate) << c.what;
-    EXPECT_EQ(dialog.page_scroll[static_cast<std::size_t>(Page::graphics)], c.scroll) << c.what;
-  }
-}
-
 TEST(SettingsDialogInput, KeysMoveTheFocusAndChangeWhatHasIt) {
   SettingsDialog dialog{Page::controls};
   dialog_key(dialog, DialogKey::next);
@@ -131,21 +96,18 @@ TEST(SettingsDialogInput, KeysMoveTheFocusAndChangeWhatHasIt) {
   EXPECT_EQ(dialog_key(dialog, DialogKey::activate), DialogAction::changed);
   EXPECT_TRUE(dialog.draft.wheel_zoom);
 
-  dialog_key(dialog, DialogKey::previous);
-  EXPECT_EQ(dialog.focused, page_control(Page::developer)) << "the end comes before the beginning";
+  for (const auto& [back, forward] :
+       {std::pair{DialogKey::previous, DialogKey::next}, {DialogKey::up, DialogKey::down}}) {
+    dialog_key(dialog, back);
+    EXPECT_EQ(dialog.focused, page_control(Page::developer)) << "the end comes before the beginning";
+    EXPECT_EQ(dialog_key(dialog, DialogKey::left), DialogAction::none) << "the focus stays on its page";
+    dialog_key(dialog, forward);
+    EXPECT_EQ(dialog.focused, control::first_row);
+  }
   dialog.focused = control::cancel;
   dialog_key(dialog, DialogKey::left);
   EXPECT_EQ(dialog.focused, control::restore);
   EXPECT_EQ(dialog_key(dialog, DialogKey::left), DialogAction::none);
-}
-
-TEST(SettingsDialogInput, NothingIsAboveTheFirstRowAndTheFirstPage) {
-  SettingsDialog dialog{Page::controls};
-  for (const i32 first : {control::first_row, page_control(dialog_pages(dialog).front())}) {
-    dialog.focused = first;
-    dialog_key(dialog, DialogKey::up);
-    EXPECT_EQ(dialog.focused, first);
-  }
 }
 
 // A gamepad's prompts name the D-pad there.

@@ -23,7 +23,7 @@ TEST(SettingsDialog, OffersPagesForWhatIsThere) {
   EXPECT_THAT(dialog_pages(DialogKind::engine, {true, true, true}),
               ElementsAre(Page::mods, Page::controls, Page::common_tweaks, Page::language, Page::graphics, Page::audio,
                           Page::gameplay, Page::touch, Page::controller, Page::game_files, Page::developer));
-  EXPECT_EQ(SettingsDialog{Page::touch}.page, Page::controls) << "that page isn't offered";
+  EXPECT_EQ(SettingsDialog{Page::touch}.page, Page::mods) << "that page isn't offered";
 }
 
 TEST(SettingsDialog, EverySettingStandsOnAPage) {
@@ -117,16 +117,13 @@ TEST(SettingsDialog, LocksShowWhyAndTakeNoPress) {
   EXPECT_THAT(dialog.texts(), Not(HasSubstr("Needs modern fonts")));
 }
 
-TEST(SettingsDialog, RestoringAllKeepsTheMusicTracksAndTheirKinds) {
+TEST(SettingsDialog, RestoringDefaultsKeepsTheMod) {
   SettingsDialog dialog;
-  GameOptions& options = dialog.draft.game_options;
-  options.music_track = 3;
-  options.track_category = 1;
-  options.music_volume = 7;
+  dialog.draft.mod_directory = "/mods/a";
+  dialog.draft.game_options.music_track = 3;
   dialog.click("RESTORE DEFAULTS");
-  EXPECT_EQ(options.music_track, 3);
-  EXPECT_EQ(options.track_category, 1);
-  EXPECT_EQ(options.music_volume, GameOptions{}.music_volume);
+  EXPECT_EQ(dialog.draft.mod_directory, "/mods/a");
+  EXPECT_EQ(dialog.draft.game_options, GameOptions{});
 }
 
 TEST(SettingsDialog, HintsFollowWhatIsChosen) {
@@ -201,21 +198,6 @@ TEST(SettingsDialog, AsksBeforeAnotherModIsPlayed) {
   EXPECT_THAT(dialog.texts(), HasSubstr("Roll back beta to 1?"));
   EXPECT_EQ(dialog_key(dialog, DialogKey::yes), DialogAction::roll_back_mod);
   EXPECT_EQ(dialog.roll_back_folder, "/b");
-}
-
-TEST(SettingsDialog, PagesAreTurnedFromAnywhere) {
-  SettingsDialog dialog{Page::mods, {}, {}, {}, {true, true, false}};
-  const auto pages = dialog_pages(dialog);
-  for (std::size_t i = 0; i < pages.size(); ++i) {
-    const Page before = dialog.page;
-    dialog_key(dialog, DialogKey::next_page);
-    EXPECT_NE(dialog.page, before);
-    EXPECT_GE(dialog.focused, control::restore) << "in the page, not in their list";
-  }
-  EXPECT_EQ(dialog.page, Page::mods) << "the last is followed by the first";
-  dialog_key(dialog, DialogKey::next_page);
-  dialog_key(dialog, DialogKey::previous_page);
-  EXPECT_EQ(dialog.page, Page::mods);
 }
 
 TEST(SettingsDialog, PagesThatGoTakeTheirFocusAlong) {

@@ -101,7 +101,6 @@ Runtime::Runtime(Options options_given, AssetStore& asset_store, const Extension
 
   load_frontend_preferences(*this);
   load_engine_settings(*this);
-  if (shows_forms(sdl.window)) engine_settings_state(*this).change_keys = open_key_bindings;
   load_view_settings(*this);
   install_game_text_hooks(*this);
   start_presentation_pack(*this);

@@ -182,11 +182,6 @@ void music_mode(Runtime& runtime, i32 kind) {
   if (auto* host = music_host(runtime)) music_command_music_mode(host->session, kind);
 }
 
-i32 music_track_count(MusicHostState* state) {
-  const auto* host = begun_music(state);
-  return host ? cd_track_count(host->mixer) : static_cast<i32>(audio::track_kind_count) - 1;
-}
-
 bool match_tells_music_of_combat(const Runtime& runtime) {
   const auto* host = begun_music(runtime.music.get());
   return host && runtime.match && runtime.match->listeners->statistics_hooks.user == host;

@@ -52,7 +52,6 @@ void apply_settings_music(Runtime&, const audio::MusicRows& old, const audio::Mu
 void settings_music_action(Runtime&, audio::MusicAction action);
 void finish_settings_music(MusicHostState*, bool accepted);
 
-i32 music_track_count(MusicHostState*);  // as many as a disc can have, while nobody has looked
 bool match_tells_music_of_combat(const Runtime&);
 
 }  // namespace zq::app

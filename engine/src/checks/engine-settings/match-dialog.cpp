@@ -110,9 +110,7 @@ void mods_are_only_looked_at(SettingsDriver& driver) {
   const i32 entry = page_control(Page::mods);
   driver.require(dialog.focused == entry, "a click on Mods' entry did not focus it");
   for (const KeyStroke key : {KeyStroke{SDLK_TAB}, {SDLK_TAB, SDL_KMOD_SHIFT}, {SDLK_DOWN}, {SDLK_UP}}) {
-    // Up passes the buttons at the foot in one step.
-    const std::size_t steps = enabled.size() - (key.key == SDLK_UP ? 2 : 0);
-    for (std::size_t i = 0; i < steps; ++i) {
+    for (std::size_t i = 0; i < enabled.size(); ++i) {
       driver.tap(key);
       driver.require(driver.is_open() && enabled.contains(dialog.focused),
                      "a key moved the focus outside the enabled controls of locked Mods");

@@ -111,13 +111,13 @@ bool left_by_pad() {
   return left;
 }
 
-// `show` is false when it can't.
-void show_forms(Runtime& runtime, const std::function<bool()>& show) {
+void open_window_menu(Runtime& runtime) {
   const Repainter repainter{runtime};
   const base::ScopedValue waiting{waiting_game, &runtime};
   game_runs_on = current_extension_state(runtime) & network_session;
   constexpr i32 message_width = 320;
-  if (!show()) show_frontend_message(runtime, "The window menu needs an X11 display, such as Xwayland.", message_width);
+  if (!(game_runs_on ? ask_beside_game(runtime) : ask_over_game(runtime.sdl.window)))
+    show_frontend_message(runtime, "The window menu needs an X11 display, such as Xwayland.", message_width);
   touch_screen_changed(runtime);
   pad_screen_changed(runtime);
 }
@@ -146,17 +146,8 @@ bool take_window_menu_key(Runtime& runtime, const SDL_Event& event) {
   if (!(event.key.mod & SDL_KMOD_CTRL) || !(event.key.mod & SDL_KMOD_LALT))
     return false;  // the right one types letters
   if (items().empty() || !shows_forms(runtime.sdl.window)) return false;
-  show_forms(runtime, [&] { return game_runs_on ? ask_beside_game(runtime) : ask_over_game(runtime.sdl.window); });
+  open_window_menu(runtime);
   return true;
-}
-
-void choose_window_menu_item(Runtime& runtime, const std::string& text) {
-  const auto item = items().find(text);
-  if (item == items().end()) return;
-  show_forms(runtime, [&] {
-    item->second(runtime.sdl.window);
-    return true;
-  });
 }
 
 bool run_over_game_window(SDL_Window* window, forms::Form& form) {

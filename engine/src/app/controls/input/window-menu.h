@@ -22,7 +22,6 @@ std::uintptr_t native_window(SDL_Window* window);  // as forms know it; 0 where 
 // For the whole process. It replaces an item of the same text.
 void add_window_menu_item(const std::string& text, std::function<void(SDL_Window*)> chosen);
 bool take_window_menu_key(Runtime&, const SDL_Event&);
-void choose_window_menu_item(Runtime&, const std::string& text);  // as if the menu had been asked for it
 
 // The game stands still until the form is closed. In a session with other machines it runs on, and this returns at
 // once: the form must outlive the call. False when there is no desktop to show it on.

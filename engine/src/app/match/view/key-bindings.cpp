@@ -41,8 +41,6 @@ void load_key_bindings(const std::filesystem::path& folder) {
   });
 }
 
-void open_key_bindings(Runtime& runtime) { choose_window_menu_item(runtime, menu_item); }
-
 bool writes_in_match(const Runtime& runtime) {
   const WhiteboardState* board = runtime.whiteboard.get();
   return chat_open(runtime) || (board && board->typing);

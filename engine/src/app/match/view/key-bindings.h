@@ -12,7 +12,6 @@ class Runtime;
 // From the folder of the player's data. One that can't be used is told on the error stream, and left aside.
 // The window menu gets the panel that changes it.
 void load_key_bindings(const std::filesystem::path& folder);
-void open_key_bindings(Runtime&);  // that panel
 
 bool writes_in_match(const Runtime&);               // a line to others, or a text on the whiteboard
 bool keys_remapped(const Runtime&);                 // on the battlefield, while nothing is being written

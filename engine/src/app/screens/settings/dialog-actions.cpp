@@ -234,12 +234,6 @@ void open_mod_options(Runtime& runtime) {
                                                    .offered = {}});
 }
 
-// Who opens them for the first time finds what he plays with.
-Page first_page(Runtime& runtime) {
-  if (touch_controls_active(runtime)) return Page::touch;
-  return pad_used(runtime) ? Page::controller : Page::controls;
-}
-
 void open_engine_options(Runtime& runtime) {
   EngineSettingsState& state = engine_settings_state(runtime);
   if (runtime.match) state.zoom_at_open = match_camera(runtime).target_zoom;
@@ -258,9 +252,9 @@ void open_engine_options(Runtime& runtime) {
                        .defaults = defaults,
                        .locks = locks_now(runtime, report),
                        .version = "v" + std::string{program_version},
-                       .page = state.last_page.value_or(first_page(runtime)),
+                       .page = state.last_page,
                        .acceleration = status,
-                       .ceilings = {std::max(most_units, highest_unit_limit), music_track_count(runtime.music.get())},
+                       .ceilings = {std::max(most_units, highest_unit_limit)},
                        .mods = state.mods,
                        .hack_states = state.layers.base_states,
                        .system_language = language ? language->system : nullptr,
@@ -268,8 +262,6 @@ void open_engine_options(Runtime& runtime) {
                                    runtime.state.screen == Screen::main_menu &&
                                        game_files_import_offered(game_files_hooks())}});
   dialog.steam_input = pad_steam_input(runtime.pad.get());
-  if (pad_used(runtime)) dialog.focused = page_control(dialog.page);  // where the D-pad begins
-  dialog.keyboard_panel = state.change_keys != nullptr;
   fill_game_files_rows(runtime.options, dialog);
   dialog.player_folder = path_to_utf8(user_folder(runtime));
   dialog.steam_deck_rate = static_cast<u32>(state.handheld_refresh);
@@ -345,9 +337,6 @@ bool take_engine_settings_action(Runtime& runtime, DialogAction action) {
     case DialogAction::manage_game_files:
       open_game_files_manage(runtime);
       return false;
-    case DialogAction::change_keys:
-      if (const auto change = engine_settings_state(runtime).change_keys) change(runtime);
-      return false;
     case DialogAction::roll_back_mod:
       return roll_back(runtime, *dialog);
     case DialogAction::ok:
@@ -399,11 +388,8 @@ DialogAction settings_dialog_input(Runtime& runtime, const ScreenInput& input, i
 
 std::optional<DialogKey> engine_settings_dialog_key(i32 key, u16 modifiers) {
   switch (static_cast<SDL_Keycode>(key)) {
-    case SDLK_TAB: {
-      const bool back = (modifiers & SDL_KMOD_SHIFT) != 0;
-      if ((modifiers & SDL_KMOD_CTRL) != 0) return back ? DialogKey::previous_page : DialogKey::next_page;
-      return back ? DialogKey::previous : DialogKey::next;
-    }
+    case SDLK_TAB:
+      return (modifiers & SDL_KMOD_SHIFT) != 0 ? DialogKey::previous : DialogKey::next;
     case SDLK_RETURN:
     case SDLK_KP_ENTER:
       return DialogKey::accept;

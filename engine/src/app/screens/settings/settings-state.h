@@ -32,7 +32,7 @@ struct EngineSettingsState {
 
   // The dialog, and what it leaves behind when it closes.
   std::optional<ui::engine_settings::Dialog> dialog;
-  std::optional<ui::engine_settings::Page> last_page;
+  ui::engine_settings::Page last_page = ui::engine_settings::Page::mods;
   std::optional<ui::engine_settings::DeveloperList> developer_list;
   f32 zoom_at_open = 1;  // of the match
   u16 unit_limit_at_open = 0;
@@ -43,8 +43,6 @@ struct EngineSettingsState {
   bool fonts_failed = false;
   std::optional<WindowIcon> icon;  // cut to what is visible
   bool icon_failed = false;
-
-  void (*change_keys)(Runtime&) = nullptr;  // opens their panel; null where there is no desktop for it
 
   bool pointer_is_touch = false;  // the last event of the mouse came from a finger
   bool vertical_sync_failed = false;

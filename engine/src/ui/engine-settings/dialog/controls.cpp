@@ -93,11 +93,11 @@ Scale scale_of(Setting setting) {
     case track_category:
       return {0, 3, 1, categories};
     case game_speed:
-      return {1, 20};
+      return {1, 21};
     case map_scroll_speed:
       return {1, 65};
     case message_lines:
-      return {0, 29};
+      return {0, 30};
     case message_duration:
       return {0, 40, 1, {}, {}, " s"};
     case brightness:
@@ -122,7 +122,6 @@ bool is_key(Setting setting) { return setting >= Setting::snap_override_key && s
 Scale scale_now(const EngineSettings& settings, Setting setting, const Ceilings& ceilings) {
   Scale scale = scale_of(setting);
   if (setting == Setting::unit_limit) scale.most = std::max<i32>(ceilings.unit_limit, scale.least);
-  if (setting == Setting::music_track) scale.most = std::clamp(ceilings.music_tracks, 1, scale.most);
   if (is_snap_radius(setting)) scale.most = std::clamp(snap_limit(settings, setting), 1, scale.most);
   return scale;
 }
@@ -399,8 +398,6 @@ std::string_view button_text(Setting setting) {
       return "STOP";
     case Setting::next_track:
       return "NEXT";
-    case Setting::keyboard_controls:
-      return "CHANGE…";
     default:
       return "MANAGE…";
   }

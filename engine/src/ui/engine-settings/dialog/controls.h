@@ -16,10 +16,9 @@ namespace zq::ui::engine_settings {
 
 inline constexpr u16 standard_unit_limit_ceiling = 1500;
 
-// How far sliders go that depend on the mod and on the player's music.
+// How far sliders go that depend on the mod.
 struct Ceilings {
   u16 unit_limit = standard_unit_limit_ceiling;
-  i32 music_tracks = 99;
 };
 
 // --- Sliders: values at stops from 0 on ---

@@ -96,14 +96,16 @@ std::string_view folder_button_text(PlayerFolder folder) { return button_of(fold
 
 i32 shown_choices(i32 count) { return std::min(count, 8); }
 
-SourceRect choice_list(const SourceRect& field, i32 count, i32 item_height) {
+constexpr i32 item_height = 16;
+
+SourceRect choice_list(const SourceRect& field, i32 count) {
   constexpr i32 lowest_bottom = 290, highest_top = 28;
   const i32 height = item_height * shown_choices(count) + 2, below = field.y + field.height;
   const i32 top = below + height <= lowest_bottom ? below : std::max(field.y - height, highest_top);
   return {field.x, top, field.width, height};
 }
 
-SourceRect choice_item(const SourceRect& list, i32 place, i32 item_height) {
+SourceRect choice_item(const SourceRect& list, i32 place) {
   return {list.x + 1, list.y + item_height * place + 1, list.width - 2, item_height};
 }
 

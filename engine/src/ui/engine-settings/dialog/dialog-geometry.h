@@ -60,8 +60,8 @@ std::string_view folder_button_text(PlayerFolder folder);  // English
 
 i32 shown_choices(i32 count);
 // Below the field, or above where there is no room.
-SourceRect choice_list(const SourceRect& field, i32 count, i32 item_height);
-SourceRect choice_item(const SourceRect& list, i32 place, i32 item_height);
+SourceRect choice_list(const SourceRect& field, i32 count);
+SourceRect choice_item(const SourceRect& list, i32 place);
 
 // --- Scroll bars ---
 

@@ -38,7 +38,7 @@ Point meant_point(const Dialog& dialog, Point at) {
 i32 choice_at(const Dialog& dialog, const OpenList& list, Point at) {
   for (i32 place = 0; place < list.shown; ++place) {
     const i32 item = dialog.choice_first + place;
-    if (item < list.count && choice_item(list.rect, place, list.item_height).contains(at.x, at.y)) return item;
+    if (item < list.count && choice_item(list.rect, place).contains(at.x, at.y)) return item;
   }
   return -1;
 }
@@ -142,15 +142,13 @@ struct Nearest {
   }
 };
 
-// Sliders and scroll bars aren't offered: who begins to scroll beside one is not to move it.
 void offer_controls(const Dialog& dialog, const ScrolledRows& rows, Nearest& nearest) {
   const auto offer = [&](i32 control, const SourceRect& rect) {
     nearest.offer(rect, [&](Point at) { return control_at(dialog, rows, at.x, at.y) == control; });
   };
   if (developer_page(dialog)) {
     for (const DeveloperRow& row : rows.list.rows)
-      if (takes_input(row) && row.kind != DeveloperRowKind::slider)
-        offer(row.focus, intersection(row.control_rect, rows.area.view));
+      if (takes_input(row)) offer(row.focus, intersection(row.control_rect, rows.area.view));
     offer(control::active_only, geometry::active_only_switch);
     offer(control::restore_profile, geometry::restore_profile_button);
   }
@@ -159,9 +157,9 @@ void offer_controls(const Dialog& dialog, const ScrolledRows& rows, Nearest& nea
     for (std::size_t i = 0; i < rows.rows.size(); ++i)
       offer(roll_back_control(rows, i), intersection(roll_back_button(rows.rows[i]), view));
   }
-  for (const Row& row : rows.rows)
-    if (!is_slider(dialog, rows, row.control)) offer(row.control, intersection(row.control_rect, view));
+  for (const Row& row : rows.rows) offer(row.control, intersection(row.control_rect, view));
   if (mods_page(dialog)) offer(mods_folder_control(rows), geometry::mods_folder_button);
+  if (rows.scrolling.limit > 0) offer(control::scroll_bar, rows.area.bar_hit);
   for (const i32 button : {control::restore, control::cancel, control::ok}) offer(button, footer_button(button));
   for (const Page page : dialog_pages(dialog)) offer(page_control(page), dialog_list_item(dialog, page));
 }
@@ -175,51 +173,16 @@ Point point_for_finger(const Dialog& dialog, Point at, i32 reach) {
   }
   const ScrolledRows rows = open_rows(dialog);
   if (const auto list = open_list(dialog, rows)) {
-    for (i32 place = 0; place < list->shown; ++place) nearest.offer(choice_item(list->rect, place, list->item_height));
+    for (i32 place = 0; place < list->shown; ++place) nearest.offer(choice_item(list->rect, place));
     return nearest.meant;
   }
   if (control_at(dialog, rows, at.x, at.y) == control::none) offer_controls(dialog, rows, nearest);
   return nearest.meant;
 }
 
-// A finger pulls the rows along, and then presses nothing. One on a slider moves that if it goes to the side.
-std::optional<DialogAction> swipe(Dialog& dialog, i32 x, i32 y) {
-  constexpr i32 trembling = 6;
-  if (!dialog.swiped_from) return {};
-  const ScrolledRows rows = open_rows(dialog);
-  const i32 target = *dialog.swiped_from - y;
-  if (dialog.pressed != control::none) {
-    const i32 down = std::abs(target - rows.scrolling.scroll), aside = std::abs(x - dialog.pointer_x);
-    const bool on_slider = is_slider(dialog, rows, dialog.pressed);
-    if (on_slider && aside >= trembling && aside > down) {
-      dialog.swiped_from.reset();
-      dialog.dragging = true;
-      return {};
-    }
-    if (down < trembling) return on_slider ? std::optional{DialogAction::none} : std::nullopt;
-  }
-  dialog.pressed = control::none;
-  return scroll_to(dialog, target);
-}
-
-// Answers true when a slider waits for where the finger goes.
-bool press_slider(Dialog& dialog, Point at) {
-  if (question_open(dialog)) return false;
-  const ScrolledRows rows = open_rows(dialog);
-  const i32 control = control_at(dialog, rows, at.x, at.y);
-  if (open_list(dialog, rows) || !is_slider(dialog, rows, control)) return false;
-  note_pointer(dialog, at);
-  dialog.finger_offset_x = dialog.finger_offset_y = 0;
-  dialog.dragging = false;
-  dialog.hovered = dialog.pressed = control;
-  dialog.swiped_from = rows.scrolling.scroll + at.y;
-  return true;
-}
-
 }  // namespace
 
 DialogAction dialog_pointer_move(Dialog& dialog, i32 x, i32 y) {
-  if (const auto swiped = swipe(dialog, x, y)) return *swiped;
   const Point at = meant_point(dialog, {x, y});
   note_pointer(dialog, at);
   if (question_open(dialog)) {
@@ -247,7 +210,6 @@ DialogAction dialog_pointer_move(Dialog& dialog, i32 x, i32 y) {
 DialogAction dialog_pointer_down(Dialog& dialog, i32 x, i32 y) {
   const Point at{x, y};
   dialog.finger_offset_x = dialog.finger_offset_y = 0;
-  dialog.swiped_from.reset();
   note_pointer(dialog, at);
   dialog.dragging = false;
   if (question_open(dialog)) {
@@ -277,22 +239,16 @@ DialogAction dialog_pointer_down(Dialog& dialog, i32 x, i32 y) {
 }
 
 DialogAction dialog_finger_down(Dialog& dialog, i32 x, i32 y, i32 reach) {
-  dialog.for_finger |= reach > 0;
-  if (press_slider(dialog, {x, y})) return DialogAction::redraw;
   const Point meant = reach > 0 ? point_for_finger(dialog, {x, y}, reach) : Point{x, y};
   const DialogAction action = dialog_pointer_down(dialog, meant.x, meant.y);
   if (dialog.pressed != control::none || dialog.choice_pressed >= 0) {
     dialog.finger_offset_x = meant.x - x;
     dialog.finger_offset_y = meant.y - y;
   }
-  const ScrolledRows rows = open_rows(dialog);
-  const bool on_rows = rows.area.view.contains(x, y) && !question_open(dialog) && !open_list(dialog, rows);
-  if (on_rows && !dialog.dragging) dialog.swiped_from = rows.scrolling.scroll + y;
   return action;
 }
 
 DialogAction dialog_pointer_up(Dialog& dialog, i32 x, i32 y) {
-  dialog.swiped_from.reset();
   const Point at = meant_point(dialog, {x, y});
   dialog.finger_offset_x = dialog.finger_offset_y = 0;
   note_pointer(dialog, at);
@@ -314,12 +270,6 @@ DialogAction dialog_pointer_up(Dialog& dialog, i32 x, i32 y) {
   dialog.thumb_grab = 0;
   if (pressed == control::none) return DialogAction::none;
   dialog.hovered = control_at(dialog, rows, at.x, at.y);
-  if (dialog.hovered == pressed && !dragged && is_slider(dialog, rows, pressed)) {  // a finger's tap
-    dialog.pressed = pressed;
-    const DialogAction moved = follow(dialog, rows, at);
-    dialog.pressed = control::none;
-    return moved == DialogAction::none ? DialogAction::redraw : moved;
-  }
   const DialogAction action =
       dialog.hovered == pressed && !dragged ? click(dialog, rows, pressed, at) : DialogAction::none;
   return action == DialogAction::none ? DialogAction::redraw : action;

@@ -15,8 +15,6 @@ enum class DialogKey : u8 {
   activate,
   next,
   previous,
-  next_page,
-  previous_page,
   page_up,
   page_down,
   home,

@@ -87,23 +87,6 @@ DialogAction move_focus(Dialog& dialog, bool forward) {
   return DialogAction::redraw;
 }
 
-// From the page straight to OK: left of it, the others would be pressed by accident.
-DialogAction move_down(Dialog& dialog) {
-  const bool on_page = dialog.focused >= control::first_row;
-  const DialogAction action = move_focus(dialog, true);
-  if (on_page && dialog.focused == control::restore) dialog.focused = control::ok;
-  return action;
-}
-
-// And from each button at the foot back to the page. Nothing is above its first row, nor above the first page's name.
-DialogAction move_up(Dialog& dialog) {
-  const bool on_first_row =
-      dialog.focused >= control::first_row && dialog.focused == focus_order(dialog, open_rows(dialog)).front();
-  if (on_first_row || dialog.focused == page_control(dialog_pages(dialog).front())) return show_focused(dialog);
-  if (on_footer(dialog)) dialog.focused = control::restore;
-  return move_focus(dialog, false);
-}
-
 // --- The open list of a choice ---
 
 DialogAction list_key(Dialog& dialog, const OpenList& list, DialogKey key) {
@@ -184,35 +167,12 @@ DialogAction step_focused(Dialog& dialog, bool forward) {
   return row ? step_row(dialog, *row, forward) : DialogAction::none;
 }
 
-// At its first row, or where its name stands if all rows are locked: behind them comes what restores the defaults.
-DialogAction enter_page(Dialog& dialog, Page page) {
-  show_page(dialog, page);
-  dialog.focused = focus_order(dialog, open_rows(dialog)).front();
-  if (dialog.focused == control::restore) dialog.focused = page_control(page);
-  show_focused(dialog);
-  return DialogAction::redraw;
-}
-
-DialogAction turn_page(Dialog& dialog, bool forward) {
-  const auto pages = dialog_pages(dialog);
-  const auto now = static_cast<std::size_t>(std::ranges::find(pages, dialog.page) - pages.begin());
-  return enter_page(dialog, pages[(now + (forward ? 1 : pages.size() - 1)) % pages.size()]);
-}
-
 DialogAction use_focused(Dialog& dialog, DialogKey key) {
   if (dialog.focused == control::none) return move_focus(dialog, true);
-  if (key == DialogKey::right && dialog.focused < control::restore) {
-    const auto pages = dialog_pages(dialog);
-    return enter_page(dialog, *std::ranges::find(pages, dialog.focused, page_control));
-  }
   const DialogAction scrolled = show_focused(dialog);
   const DialogAction action = key == DialogKey::activate ? activate_control(dialog, open_rows(dialog), dialog.focused)
                                                          : step_focused(dialog, key == DialogKey::right);
-  if (action != DialogAction::none || key != DialogKey::left || dialog.focused < control::first_row) {
-    return action == DialogAction::none ? scrolled : action;
-  }
-  dialog.focused = page_control(dialog.page);  // there is nothing further to the left in the row
-  return DialogAction::redraw;
+  return action == DialogAction::none ? scrolled : action;
 }
 
 DialogAction scroll_by_key(Dialog& dialog, DialogKey key) {
@@ -242,20 +202,15 @@ DialogAction dialog_key(Dialog& dialog, DialogKey key) {
     case DialogKey::back:
       return cancel_dialog(dialog);
     case DialogKey::up:
-      return move_up(dialog);
     case DialogKey::previous:
       return move_focus(dialog, false);
     case DialogKey::down:
-      return move_down(dialog);
     case DialogKey::next:
       return move_focus(dialog, true);
     case DialogKey::left:
     case DialogKey::right:
     case DialogKey::activate:
       return use_focused(dialog, key);
-    case DialogKey::next_page:
-    case DialogKey::previous_page:
-      return turn_page(dialog, key == DialogKey::next_page);
     case DialogKey::page_up:
     case DialogKey::page_down:
     case DialogKey::home:

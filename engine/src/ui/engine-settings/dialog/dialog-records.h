@@ -22,7 +22,6 @@ enum class DialogAction : u8 {
   ok,      // keep the draft, save it and close
   cancel,  // put back what was, and close
   manage_game_files,
-  change_keys,
   switch_mod,  // as OK, and then the program starts anew
   open_folder,
   roll_back_mod

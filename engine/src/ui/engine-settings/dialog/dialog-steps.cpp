@@ -60,9 +60,7 @@ void restore_defaults(Dialog& dialog) {
   EngineSettings restored = dialog.defaults;
   restored.mod_options = dialog.draft.mod_options;
   restored.hack_overrides = dialog.draft.hack_overrides;
-  // What is played, and what the player has called a track, has no default.
-  for (const Setting kept : {Setting::mod, Setting::music_track, Setting::track_category})
-    copy_setting(restored, dialog.draft, kept);
+  copy_setting(restored, dialog.draft, Setting::mod);
   if (!dialog.offered.game_files) restored.game_files_backed_up = dialog.draft.game_files_backed_up;
   for (const Page page : dialog_pages(dialog)) {
     for (const Setting setting : section_settings(dialog, page))
@@ -140,8 +138,6 @@ DialogAction press_row_button(Dialog& dialog, Setting setting) {
       return DialogAction::stop_music;
     case Setting::next_track:
       return DialogAction::next_track;
-    case Setting::keyboard_controls:
-      return DialogAction::change_keys;
     case Setting::your_files:
       dialog.folder_to_open = dialog.chosen_folder_button;
       return DialogAction::open_folder;

@@ -43,7 +43,7 @@ void open_dialog(Dialog& dialog, const DialogOpening& opening) {
   fresh.ceilings = opening.ceilings;
   fresh.system_language = opening.system_language;
   fresh.mods = opening.mods;
-  fresh.page = is_offered(opening.offered, opening.page) ? opening.page : Page::controls;
+  fresh.page = is_offered(opening.offered, opening.page) ? opening.page : Page::mods;
 
   auto& states = fresh.developer.profile_states;
   states.assign(opening.hack_states.begin(), opening.hack_states.end());
@@ -103,15 +103,11 @@ i32 page_control(Page page) {
   return page < Page::mod_keys ? number : number - static_cast<i32>(Page::mod_keys);
 }
 
-std::vector<Setting> section_settings(const Dialog& dialog, Page page) {
-  std::span<const Setting> all = page_settings(page);
-  if (page == Page::controller && dialog.steam_input) all = steam_input_controller_settings();
-  if (dialog.hooks && dialog.hooks->rows) all = dialog.hooks->rows(dialog.hooks->user_data, page);
-  std::vector<Setting> shown{all.begin(), all.end()};
-  if (!dialog.keyboard_panel) std::erase(shown, Setting::keyboard_controls);
-  return shown;
+std::span<const Setting> section_settings(const Dialog& dialog, Page page) {
+  if (dialog.hooks && dialog.hooks->rows) return dialog.hooks->rows(dialog.hooks->user_data, page);
+  return page == Page::controller && dialog.steam_input ? steam_input_controller_settings() : page_settings(page);
 }
-std::vector<Setting> section_settings(const Dialog& dialog) { return section_settings(dialog, dialog.page); }
+std::span<const Setting> section_settings(const Dialog& dialog) { return section_settings(dialog, dialog.page); }
 
 bool mods_page(const Dialog& dialog) {
   return dialog.kind == DialogKind::engine && dialog.page == Page::mods && !(dialog.hooks && dialog.hooks->rows);

@@ -62,17 +62,14 @@ struct Dialog {
   i32 thumb_grab = 0;  // where the scroll bar's thumb was taken, from its top
   bool pointer_seen = false;
   i32 pointer_x = 0, pointer_y = 0;
-  bool for_finger = false;                       // one was used, so lists open with higher rows
   i32 finger_offset_x = 0, finger_offset_y = 0;  // from a finger to the control that it meant
-  std::optional<i32> swiped_from;                // by a finger on the rows: the scroll and its height together
   const SectionHooks* hooks = nullptr;
 
   // What the machine and the program offer.
   OfferedPages offered;
   Ceilings ceilings = {};
   bool steam_input = false;
-  u32 steam_deck_rate = 0;      // hertz
-  bool keyboard_panel = false;  // that of the row for keyboard controls
+  u32 steam_deck_rate = 0;  // hertz
   const data::languages::Language* system_language = nullptr;
 
   // Mods.
@@ -122,8 +119,8 @@ bool set_folder_notice(Dialog& dialog, std::string_view text);
 std::span<const Page> dialog_pages(const Dialog& dialog);
 i32 page_control(Page page);
 // What the open page shows.
-std::vector<Setting> section_settings(const Dialog& dialog);
-std::vector<Setting> section_settings(const Dialog& dialog, Page page);
+std::span<const Setting> section_settings(const Dialog& dialog);
+std::span<const Setting> section_settings(const Dialog& dialog, Page page);
 bool mods_page(const Dialog& dialog);       // drawn and handled as such, and not as rows
 bool developer_page(const Dialog& dialog);  // with its list of rules
 

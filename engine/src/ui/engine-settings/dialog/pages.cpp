@@ -10,7 +10,7 @@ namespace {
 using enum Setting;
 
 constexpr Setting mods_rows[] = {mod};
-constexpr Setting controls_rows[] = {wheel_zoom, groups_without_alt, order_mouse_button, keyboard_controls};
+constexpr Setting controls_rows[] = {wheel_zoom, groups_without_alt, order_mouse_button};
 constexpr Setting common_tweaks_rows[] = {your_files, unit_limit, pathfinding_cycles};
 constexpr Setting language_rows[] = {language, modern_fonts, text_size, font_outline, font_shadow, text_background};
 constexpr Setting graphics_rows[] = {max_frame_rate,    anti_aliasing, screen_size,    hardware_acceleration,

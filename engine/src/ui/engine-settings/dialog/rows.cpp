@@ -160,8 +160,7 @@ std::optional<OpenList> open_list(const Dialog& dialog, const ScrolledRows& rows
   const Row* row = row_of(rows, dialog.open_choice_row);
   if (!row || row->lock != Lock::none || setting_row(row->setting).control != Control::choice) return {};
   const i32 count = choice_count(row->setting);
-  const i32 height = dialog.for_finger ? 25 : 16;
-  return OpenList{*row, choice_list(row->control_rect, count, height), count, shown_choices(count), height};
+  return OpenList{*row, choice_list(row->control_rect, count), count, shown_choices(count)};
 }
 
 }  // namespace zq::ui::engine_settings

@@ -42,7 +42,7 @@ i32 scroll_showing(const ScrolledRows& rows, std::size_t row);  // how far to sc
 struct OpenList {
   const Row& row;
   SourceRect rect;
-  i32 count = 0, shown = 0, item_height = 0;
+  i32 count = 0, shown = 0;
 };
 std::optional<OpenList> open_list(const Dialog& dialog, const ScrolledRows& rows);
 

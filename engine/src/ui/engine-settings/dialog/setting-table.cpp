@@ -216,7 +216,6 @@ constexpr PlacedRow rows[] = {
     {Setting::play_track, {"Play selected track", button}},
     {Setting::stop_music, {"Stop music", button}},
     {Setting::next_track, {"Next music track", button}},
-    {Setting::keyboard_controls, {"Keyboard controls", button}},
 };
 static_assert(std::size(rows) == static_cast<std::size_t>(Setting::count));
 static_assert(base::rows_in_order(rows, &PlacedRow::setting));

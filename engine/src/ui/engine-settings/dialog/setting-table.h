@@ -102,7 +102,6 @@ enum class Setting : u8 {
   play_track,
   stop_music,
   next_track,
-  keyboard_controls,
   count
 };
 

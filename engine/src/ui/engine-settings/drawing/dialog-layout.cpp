@@ -173,7 +173,7 @@ void Lister::list_choices() {
   if (!list) return;
   cover(list->rect);
   for (i32 place = 0; place < list->shown; ++place) {
-    add(choice_item(list->rect, place, list->item_height),
+    add(choice_item(list->rect, place),
         choice_text(list->row.setting, dialog.choice_first + place, dialog.system_language), DialogFont::regular);
   }
 }

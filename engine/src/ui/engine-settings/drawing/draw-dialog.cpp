@@ -73,7 +73,7 @@ void draw_choices(const TextBrush& brush, const Dialog& dialog) {
   for (i32 place = 0; place < list->shown; ++place) {
     const i32 item = dialog.choice_first + place;
     if (item >= list->count) break;
-    const SourceRect rect = choice_item(box, place, list->item_height);
+    const SourceRect rect = choice_item(box, place);
     const bool current = item == choice_index(dialog.draft, setting), highlighted = item == dialog.choice_highlight;
     if (current) {
       draw_selected_item(brush, rect);
