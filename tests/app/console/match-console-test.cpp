@@ -117,7 +117,7 @@ TEST_F(MatchConsoleTest, CheatsNeedPermission) {
   Console& console = *match_console(*runtime);
   console.session_cheats = false;
   const f32 metal = world().players[0].metal;
-  EXPECT_EQ(console_submit_chat_line(console, "+atm", to_allies), to_nobody) << "only who typed it is told";
+  EXPECT_EQ(console_submit_chat_line(console, "+atm", to_allies), to_allies) << "it is a line like others";
   EXPECT_EQ(world().players[0].metal, metal);
   console.session_cheats = true;
   EXPECT_EQ(console_submit_chat_line(console, "+atm", to_allies), to_everyone) << "nobody cheats in secret";

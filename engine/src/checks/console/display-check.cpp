@@ -215,13 +215,13 @@ struct DisplayCheck : ConsoleDriver {
   void check_gamma() const {
     const i32 setting = preferences.gamma;
     const f32& factor = output_layers(runtime).gamma.factor;
-    enter("+gamma 0");
-    require(factor == 0.5f && preferences.gamma == 0 && saved("Gamma") == 0,
-            "+gamma 0 did not set gamma 0.5 and save 0");
-    require(std::ranges::equal(redraw().pixels, baseline.pixels, {}, {}, [](u8 was) { return was / 2; }),
-            "+gamma 0 did not show every channel halved");
-    enter("+gamma 12");
-    require(factor == 1 && shows_baseline(), "+gamma 12 did not restore the frame");
+    enter("+gamma 20");
+    require(factor == 2 && preferences.gamma == 20 && saved("Gamma") == 20,
+            "+gamma 20 did not set gamma 2.0 and save 20");
+    require(std::ranges::equal(redraw().pixels, baseline.pixels, {}, {}, [](u8 was) { return std::min(was * 2, 255); }),
+            "+gamma 20 did not show every channel doubled");
+    enter("+gamma 10");
+    require(factor == 1 && shows_baseline(), "+gamma 10 did not restore the frame");
     preferences.gamma = setting;
     console.host.options_changed(console.host.user);
     apply_saved_gamma(runtime);
@@ -326,7 +326,7 @@ void check_console_display_commands(Runtime& runtime) {
   check.tell(
       "+shading, +antialias and +shadow flip, save and redraw the models, +tshadow and +fshadow flip unsaved and drop "
       "the unit and feature shadows, +dither shades the fog, +light relights the buildings, +screenchat saves, +gamma "
-      "0 halves every channel, +clock saves and draws the game time, +bigbrother follows the units");
+      "20 doubles every channel, +clock saves and draws the game time, +bigbrother follows the units");
 }
 
 }  // namespace zq::app

@@ -16,21 +16,9 @@ void add_atm_resources(TokenLine&) {
   player.metal += here().atm_amount;
 }
 
-template <f32 Player::*resource>
-void set_resource(TokenLine& line) {
-  Player* player = live_player(world(), number(line, 1, world().local_player));
-  for (i32 word = 1; word < line.count; ++word) {
-    if (!names_number(text(line, word))) player = nullptr;  // else it would count as 0, and empty the store
-  }
-  if (!player) return explain("NoMetal PLAYER AMOUNT, or NoEnergy");
-  player->*resource = static_cast<f32>(number(line, 2));
-  const char* const what = resource == &Player::metal ? "Metal" : "Energy";
-  reply(std::string{what} + " in store: " + std::to_string(number(line, 2)));
-}
-
 void set_viewpoint(TokenLine& line) {
   const Player* player = live_player(world(), number(line, 1));
-  if (!player) return explain("View PLAYER");
+  if (!player) return;
   world().viewing_player = number_of(*player);
   ask(&ConsoleHost::reset_sight, false);
 }
@@ -40,11 +28,6 @@ void flip_sight(TokenLine&) {
   world().sight_rules ^= rule;
   save_options();
   ask(&ConsoleHost::reset_sight, rule == sight_flag::mapping);
-}
-
-void toggle_los_type(TokenLine&) {
-  world().sight_rules ^= sight_flag::altitude;
-  ask(&ConsoleHost::reset_sight, false);
 }
 
 void reveal_map(TokenLine&) {
@@ -74,10 +57,7 @@ void make_poster(TokenLine& line) {
 constexpr CommandRegistration cheats[] = {
     {"Radar", flip_option<full_radar>, cheat_group},
     {"ATM", add_atm_resources, cheat_group},
-    {"NoMetal", set_resource<&Player::metal>, cheat_group},
-    {"NoEnergy", set_resource<&Player::energy>, cheat_group},
     {"View", set_viewpoint, cheat_group},
-    {"LOSType", toggle_los_type, cheat_group},
     {"LOS", flip_sight<sight_flag::line_of_sight>, cheat_group},
     {"Mapping", flip_sight<sight_flag::mapping>, cheat_group},
     {"DoubleShot", flip_option<double_shot>, cheat_group},

@@ -32,16 +32,11 @@ Answer ask(Answer (*ConsoleHost::*function)(void*, Parameters...), Arguments&&..
 inline void save_options() { ask(&ConsoleHost::options_changed); }
 
 inline void reply(const std::string& words) { console_post(here(), words.c_str(), sim::messages::news); }
-inline void explain(const std::string& usage) { reply("Type +" + usage); }  // to whose line makes no sense
 
 inline i32 number(const TokenLine& line, i32 word, i32 fallback = 0) {
   return token_line_get_int(line, word, fallback);
 }
 inline std::string_view text(const TokenLine& line, i32 word) { return token_line_get(line, word, ""); }
-inline bool names_number(std::string_view word) {
-  const std::size_t digit = word.starts_with('-') || word.starts_with('+');
-  return digit < word.size() && word[digit] >= '0' && word[digit] <= '9';
-}
 
 inline u8 number_of(const Player& player) { return static_cast<u8>(&player - world().players); }
 inline PlayerSetupInfo* setup_of(const Player& player) {

@@ -23,13 +23,10 @@ struct ConsoleHost {
   void* user = nullptr;
   void (*post)(void* user, const char* text, u8 kind) = nullptr;
 
-  // The player's options. Those in the match's records are kept with `options_changed`, and what the next setters set
-  // too.
+  // The player's options. Those in the match's records are kept with `options_changed`, and the next four too.
   void (*options_changed)(void* user) = nullptr;
   void (*set_scroll_speed)(void* user, u8 speed) = nullptr;
-  void (*set_gamma)(void* user, i32 setting) = nullptr;  // as the options count it
-  i32 (*scroll_speed)(void* user) = nullptr;
-  i32 (*gamma)(void* user) = nullptr;
+  void (*set_gamma)(void* user, i32 tenths) = nullptr;
   void (*set_output_directory)(void* user, std::string_view folder) = nullptr;
   void (*set_capture_rate)(void* user, i32 frames_per_second) = nullptr;
   std::string (*output_directory)(void* user) = nullptr;
@@ -48,7 +45,6 @@ struct ConsoleHost {
   // Players and their units.
   void (*player_status_changed)(void* user) = nullptr;  // of the local one; other machines are to hear of it
   void (*give)(void* user, u8 from, u8 to, f32 amount, bool metal) = nullptr;
-  void (*say)(void* user, const std::string& text) = nullptr;  // as if the player had written it
   void (*destroy_units_of_player)(void* user, u8 player) = nullptr;
   void (*kill_every_unit)(void* user) = nullptr;
   void (*scenario_off)(void* user) = nullptr;

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "base/ascii.h"
-#include "data/languages.h"
 #include "data/match-rules.h"
 #include "ui/console/commands.h"
 #include "view/world-view.h"
@@ -15,6 +14,8 @@ namespace {
 Console* active = nullptr;
 
 constexpr std::size_t longest_line = 271;
+constexpr u32 display = display_group | local_echo;
+
 // A command may run a script, whose lines are commands again.
 class Activation {
  public:
@@ -26,16 +27,6 @@ class Activation {
  private:
   Console* outer_;
 };
-
-// Whether the line that was run last begins with the name of a cheat.
-bool names_cheat(const Console& console) {
-  TokenLine line;
-  services::token_line_parse(line, console.line);
-  const auto known = std::span{console.commands.entries}.first(console.commands.count);
-  return std::ranges::any_of(known, [name = text(line, 0)](const auto& entry) {
-    return (entry.mask & cheat_group) && base::same_letters(entry.name.data(), name);
-  });
-}
 
 void regroup(Console& console, std::span<const CommandRegistration> commands, std::string_view name, u32 group) {
   const auto command = std::ranges::find(commands, name, &CommandRegistration::name);
@@ -65,6 +56,7 @@ void console_apply_rules(Console& console, const data::match_rules::MatchRules& 
   const u32 control = rules.console_ai_control_cheat_group.on ? cheat_group : developer_group;
   regroup(console, developer_commands(), "AI", control);
   regroup(console, developer_commands(), "Control", control);
+  regroup(console, option_commands(), "LOSType", rules.console_lostype_cheat_group.on ? u32{cheat_group} : display);
   console.atm_amount = rules.console_atm_amount.on ? static_cast<f32>(rules.console_atm_amount.amount) : 1000;
   console.key_remaps = rules.console_key_remaps.on;
   std::ranges::copy(rules.ai_difficulty_names.names, console.difficulty_kinds.begin());
@@ -80,8 +72,7 @@ u32 console_execute(Console& console, std::string_view text, u32 groups) {
 
 u32 console_chat_mask(const Console& console) {
   const bool trusted = console.world->game_options & passphrase_given;
-  return display_group | local_echo | (trusted ? cheat_group | developer_group : 0u) |
-         (console.session_cheats ? cheat_group : 0u);
+  return display | (trusted ? cheat_group | developer_group : 0u) | (console.session_cheats ? cheat_group : 0u);
 }
 
 u8 console_submit_chat_line(Console& console, std::string_view text, u8 mode) {
@@ -89,11 +80,6 @@ u8 console_submit_chat_line(Console& console, std::string_view text, u8 mode) {
   if (text.empty() || text.front() != '+') return mode;
   const u32 ran = console_execute(console, text.substr(1), console_chat_mask(console));
   if (ran & cheat_group) return to_everyone;
-  if (!ran && names_cheat(console)) {
-    console_post(console, data::languages::translated("Cheats are not allowed in this match.").c_str(),
-                 sim::messages::news);
-    return to_nobody;
-  }
   return ran & local_echo ? u8{to_nobody} : mode;
 }
 

@@ -1,11 +1,9 @@
 // Commands that every player may use: how the match looks and sounds, and what is shared with allies.
 #include <algorithm>
 #include <array>
-#include <cmath>
 
 #include "base/ascii.h"
 #include "ui/console/commands.h"
-#include "ui/hud/players/team-panels.h"
 #include "view/world-view.h"
 
 namespace zq::ui::console {
@@ -40,15 +38,7 @@ void switch_alt(TokenLine& line) {
       static_cast<u16>((flags & ~display_option::switch_alt) | (number(line, 1) & 1 ? display_option::switch_alt : 0));
 }
 
-// Without a number an option tells its value, as 0 would make the game unusable.
-bool tell_without_number(const TokenLine& line, const std::string& name, i32 (*ConsoleHost::*value)(void*)) {
-  if (names_number(text(line, 1))) return false;
-  reply(name + " is " + std::to_string(ask(value)));
-  return true;
-}
-
 void set_scroll_speed(TokenLine& line) {
-  if (tell_without_number(line, "ScrollSpeed", &ConsoleHost::scroll_speed)) return;
   ask(&ConsoleHost::set_scroll_speed, static_cast<u8>(std::clamp(number(line, 1), 1, 255)));
   save_options();
 }
@@ -64,7 +54,7 @@ void set_lighting(TokenLine& line) {
 }
 
 void set_gamma(TokenLine& line) {
-  if (tell_without_number(line, "Gamma", &ConsoleHost::gamma)) return;
+  if (line.count < 2) return;  // 0 would leave a black screen
   ask(&ConsoleHost::set_gamma, number(line, 1));
   save_options();
 }
@@ -77,6 +67,11 @@ void toggle_clock(TokenLine& line) {
 void toggle_screen_chat(TokenLine&) {
   view().screen_chat ^= 1;
   save_options();
+}
+
+void toggle_los_type(TokenLine&) {
+  world().sight_rules ^= sight_flag::altitude;
+  ask(&ConsoleHost::reset_sight, false);
 }
 
 void set_player_logo(TokenLine& line) {
@@ -114,50 +109,23 @@ void toggle_sound_3d(TokenLine&) {
 
 // --- Resources ---
 
-// By number or name.
-const Player* other_player(std::string_view word) {
-  for (u8 i = 0; i < player_count; ++i) {
-    const Player* player = i == world().local_player ? nullptr : live_player(world(), i);
-    if (player && (word == std::to_string(i) || base::same_letters(word, hud::player_name(*player)))) return player;
-  }
-  return nullptr;
-}
-
-std::string other_players() {
-  std::string all;
-  for (u8 i = 0; i < player_count; ++i) {
-    const Player* player = i == world().local_player ? nullptr : live_player(world(), i);
-    if (player) all += (all.empty() ? "" : ", ") + std::to_string(i) + ' ' + hud::player_name(*player);
-  }
-  return all;
+template <f32 Player::*resource>
+void set_resource(TokenLine& line) {
+  if (Player* player = live_player(world(), number(line, 1, world().local_player)))
+    player->*resource = static_cast<f32>(number(line, 2));
 }
 
 void give_resource(TokenLine& line) {
-  const std::string resource = base::lower(text(line, 3));
-  const bool metal = resource == "metal";
+  const Player* to = live_player(world(), number(line, 1));
+  const bool metal = base::same_letters(text(line, 3), "metal");
   const i32 amount = number(line, 2);
-  if (amount <= 0 || !(metal || resource == "energy")) return explain("Give PLAYER AMOUNT metal|energy");
-  const Player* to = other_player(text(line, 1));
-  if (!to)
-    return reply("Nobody to give to is called " + std::string{text(line, 1)} + ". There are: " + other_players());
-  const f32& stored =
-      metal ? world().players[world().local_player].metal : world().players[world().local_player].energy;
-  const f32 before = stored;
+  if (!to || amount <= 0 || !(metal || base::same_letters(text(line, 3), "energy"))) return;
   ask(&ConsoleHost::give, world().local_player, number_of(*to), static_cast<f32>(amount), metal);
-  const std::string name = hud::player_name(*to);
-  const i32 given = static_cast<i32>(std::lround(before - stored));
-  const std::string gift = std::to_string(given) + ' ' + resource;
-  const bool elsewhere = to->controller == controller::remote;  // where metal comes without a word
-  if (given > 0 && elsewhere) ask(&ConsoleHost::say, std::to_string(number_of(*to)) + ':' + gift + " for you");
-  if (given > 0 && !elsewhere) reply(name + " gets " + gift);
-  if (given < amount) reply(stored < 1 ? "You have no more " + resource : name + " has no room for more " + resource);
 }
 
 Player* sharing_player() {
-  if ((world().tick_flags & game_flag::network) && world().local_player < player_count)
-    return &world().players[world().local_player];
-  reply("There is nobody to share with");
-  return nullptr;
+  const bool shares = (world().tick_flags & game_flag::network) && world().local_player < player_count;
+  return shares ? &world().players[world().local_player] : nullptr;
 }
 
 void toggle_share(const char* command, u8 bit) {
@@ -173,7 +141,6 @@ void toggle_share_energy(TokenLine&) { toggle_share("ShareEnergy", setup_flag::s
 void toggle_share_mapping(TokenLine&) { toggle_share("ShareMapping", setup_flag::shares_mapping); }
 void toggle_share_radar(TokenLine&) { toggle_share("ShareRadar", setup_flag::shares_radar); }
 void toggle_share_all(TokenLine& line) {
-  if (!sharing_player()) return;
   for (const auto toggle : {toggle_share_metal, toggle_share_energy, toggle_share_mapping, toggle_share_radar}) {
     toggle(line);
   }
@@ -182,11 +149,9 @@ void toggle_share_all(TokenLine& line) {
 void set_share_threshold(const char* name, f32 Player::*threshold, f32 Player::*storage, TokenLine& line) {
   Player* player = sharing_player();
   if (!player) return;
-  const std::string rule = std::string{"Will share "} + name + " if above ";
-  if (!names_number(text(line, 1))) return reply(rule + std::to_string(static_cast<i32>(player->*threshold)));
   const i32 amount = number(line, 1);
   player->*threshold = std::min(player->*storage, static_cast<f32>(amount));
-  reply("OK.  " + rule + std::to_string(amount));
+  reply(std::string{"OK.  Will share "} + name + " if above " + std::to_string(amount));
 }
 void set_metal_share_threshold(TokenLine& line) {
   set_share_threshold("metal", &Player::metal_share_threshold, &Player::metal_storage, line);
@@ -227,6 +192,7 @@ constexpr CommandRegistration options[] = {
     {"SwitchAlt", switch_alt, group},
     {"TShadow", flip_display<vehicle_shadows>, group},
     {"FShadow", flip_display<feature_shadows>, group},
+    {"LOSType", toggle_los_type, group},
     {"Light", set_lighting, group},
     {"RCache", compact_render_cache, group},
     {"Selectable", make_all_selectable, group},
@@ -236,6 +202,8 @@ constexpr CommandRegistration options[] = {
     {"Gamma", set_gamma, group},
     {"Clock", toggle_clock, group},
     {"Sing", toggle_novelty_voice, group},
+    {"NoMetal", set_resource<&Player::metal>, group},
+    {"NoEnergy", set_resource<&Player::energy>, group},
     {"BigBrother", toggle_observer_camera, group},
     {"Gap", check_passphrase, group},
     {"ShootAll", flip_option<shoot_all>, group},

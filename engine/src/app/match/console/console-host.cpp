@@ -69,13 +69,10 @@ void fill_options(ConsoleHost& host) {
     frontend_hosts(of(user)).save_preferences();
   };
   host.set_scroll_speed = [](void* user, u8 speed) { preferences_of(user).scroll_speed = speed; };
-  host.set_gamma = [](void* user, i32 setting) {
-    constexpr i32 brightest = 20;
-    preferences_of(user).gamma = std::clamp(setting, 0, brightest);
-    apply_saved_gamma(of(user));
+  host.set_gamma = [](void* user, i32 tenths) {
+    preferences_of(user).gamma = std::max(tenths, 0);
+    set_display_gamma(of(user), static_cast<f32>(preferences_of(user).gamma * 0.1));
   };
-  host.scroll_speed = [](void* user) -> i32 { return preferences_of(user).scroll_speed; };
-  host.gamma = [](void* user) -> i32 { return preferences_of(user).gamma; };
   host.set_output_directory = [](void* user, std::string_view folder) {
     preferences_of(user).image_output_directory = folder;
     preferences_of(user).image_output_directory_changed = 1;
@@ -122,7 +119,6 @@ void spawn_unit(void* user, u8 player, u16 type, const FixedVec3& position) {
 void fill_units(ConsoleHost& host) {
   using sim::match_runtime::MissionUnitBinding;
   host.give = give;
-  host.say = [](void* user, const std::string& text) { say_in_match(of(user), text); };
   host.destroy_units_of_player = [](void* user, u8 player) { destroy_player_units(match_of(user), player); };
   host.kill_every_unit = [](void* user) {
     MissionUnitBinding binding{match_of(user), {}};
