@@ -53,6 +53,8 @@ TEST(ModRules, AllAreSeenSomewhere) {
                                   "teams.team-number-alliances", "teams.allied-victory-kept", "setup.commander-warp",
                                   "setup.recorder-prebuilt-base", "network.recorder-session-commands",
                                   "network.chat-extension-channel", "network.vercheck",
+                                  // In tests/ui/console.
+                                  "console.lostype-cheat-group",
                                   // Between machines: tests/shared.
                                   "network.vote-reject", "network.lag-guard", "network.commander-start-sync",
                                   "recorder.bm-demo-recorder", "ui.share-dialog-and-lobby-buttons",

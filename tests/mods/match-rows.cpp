@@ -132,6 +132,14 @@ std::string command_control(ModdedGame& game) {
   return game.world().local_player == 1 ? "takes over" : "does nothing";
 }
 
+std::string taking_from_the_fallen(ModdedGame& game) {
+  game.start_skirmish();
+  game.world().commander_rule = 1;
+  game.unit(game.commander(1)).health = 0;
+  game.say(".take");
+  return game.runtime().state.status_text == ".take" ? "is said" : "is refused";
+}
+
 std::string debug_keys_by_f10(ModdedGame& game) {
   game.start_skirmish();
   game.say("+Gap Mule Vixen Daybook Tumbly Pergid");
@@ -191,6 +199,7 @@ std::vector<RuleRow> match_rows() {
       {"intel.allied-jammers-ignored", "true", "hidden", "on the radar", enemy_beside_an_allied_jammer},
       {"setup.map-scripted-units", "true", "ARMCOM", "ARMFLASH", first_unit_on_escarpment},
       {"sharing.structure-gift-rate-limit", "true", "11 arrive", "0 arrive", eleven_given_structures},
+      {"sharing.take-requires-live-commander", "true", "is said", "is refused", taking_from_the_fallen},
       {"units.id-reuse-delay", "true", "is taken at once", "stays empty", place_of_the_dead},
       {"units.skip-empty-yardmap", "true", "a building's", "a unit's", plots_of_a_wind_wheel, wind_wheel_without_yard},
       {"units.water-state-rules", "true", "0", "2", wading_commander},

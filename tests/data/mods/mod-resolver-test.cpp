@@ -134,9 +134,9 @@ TEST(ModResolver, EveryRuleCanBeSwitchedAlone) {
   }
   EXPECT_EQ(told,
             "ai.income-multipliers ai.difficulty-names ai.builder-withhold-threshold ai.attack-wave-size "
-            "ai.patrol-group-size setup.ai-player-name-format sharing.take-requires-live-commander "
+            "ai.patrol-group-size setup.ai-player-name-format "
             "sharing.recorder-take-give units.ignore-null-death-record "
-            "console.lostype-cheat-group console.atm-amount console.game-speed-range network.lag-guard "
+            "console.atm-amount console.game-speed-range network.lag-guard "
             "network.commander-start-sync "
             "network.session-desc-clear recorder.ten-player-replay ui.map-features-ignore-los ui.external-exports ");
 }

@@ -151,9 +151,8 @@ std::vector<EntryRow> match_rows() {
                   {{"window-ticks", ticks, "900", nullptr, "ticks"},
                    {"immediate-max", whole("0", "5000"), "10", nullptr, "structures"},
                    {"defer-ticks", ticks, "900", nullptr, "ticks"}}}),
-      // Nothing that others leave can be taken over here.
-      idle(rule("sharing.take-requires-live-commander",
-                "What others leave cannot be taken over once one of their commanders has fallen.")),
+      rule("sharing.take-requires-live-commander",
+           "What others leave cannot be taken over once one of their commanders has fallen."),
       unwritten(rule("sharing.recorder-take-give", "Recorded games know what players take and give.",
                      {{"available", flag(), "false", "true"}})),
       rule("units.id-reuse-delay", "How long the place of a dead unit stays empty.",
@@ -170,7 +169,7 @@ std::vector<EntryRow> match_rows() {
       rule("units.init-cloaked-after-build", "Units with init_cloaked=1 cloak only when they are finished."),
 
       rule("console.ai-control-cheat-group", "The commands AI and Control count as cheats."),
-      idle(rule("console.lostype-cheat-group", "The command LOSType counts as a cheat, as always.")),
+      rule("console.lostype-cheat-group", "The command LOSType counts as a cheat."),
       rule("console.atm-amount", "How much the command ATM gives.",
            {{"amount", {SpecType::number, "0", "1000000000"}, "1000"}}),
       rule("console.key-remaps",

@@ -84,7 +84,7 @@ void Placer::place_hack(const DeveloperRow& about) {
   take_control(row);
   row.open = about.hack < flags.size() && flags[about.hack];
   row.on = states[about.hack].on;
-  row.locked = !editable() || ((!entry.implemented || entry.idle) && !row.on);
+  row.locked = !editable() || (!entry.implemented && !row.on);
   row.label_rect = {176, row.y + 2, 231, 16};
   row.control_rect = {158, row.y, 309, 20};
   row.switch_rect = {415, row.y + 2, 52, 16};
