@@ -41,7 +41,6 @@
 namespace zq::app {
 namespace {
 
-using testing::Contains;
 using testing::HasSubstr;
 using testing::Not;
 using ui::engine_settings::SourceRect;
@@ -280,17 +279,6 @@ TEST_F(Settings, OpenThePlayersFolders) {
   const auto& own = user_folder(*runtime);
   EXPECT_THAT(runtime->user_folder.get()->opened_folders,
               testing::ElementsAre(own / "Saves", own / "Screenshots", own / "Mods"));
-
-  key(SDLK_TAB);
-  SDL_Event space{};
-  space.key.key = SDLK_SPACE;
-  for (const u32 type : {SDL_EVENT_KEY_DOWN, SDL_EVENT_KEY_DOWN, SDL_EVENT_KEY_UP}) {
-    space.type = type;
-    send(space);
-  }
-  EXPECT_EQ(runtime->user_folder.get()->opened_folders.size(), 4u) << "a key that is held presses once";
-  key(SDLK_SPACE);
-  EXPECT_EQ(runtime->user_folder.get()->opened_folders.size(), 5u);
 }
 
 TEST(ModSummaries, TellWhatAFolderSays) {
@@ -348,23 +336,6 @@ TEST_F(SettingsInMatch, ChangeTheRunningMatch) {
   EXPECT_EQ(engine_settings_dialog(*runtime), nullptr);
   EXPECT_TRUE(match_menu_shown(*runtime)) << "the key closes one thing at a time";
   EXPECT_EQ(world().speed_setting, 10);
-}
-
-TEST_F(SettingsInMatch, ThoseOfAModLeadBackToWhereTheyWereOpened) {
-  auto settings = engine_settings(*runtime);
-  settings.developer_mode = true;
-  settings.hack_overrides = {{"ui.options-dialog", true, {}}};
-  apply_engine_settings(*runtime, settings);
-  ASSERT_TRUE(ui_rules(*runtime).options_dialog.on);
-  for (const bool from_menu : {false, true}) {
-    if (from_menu) show_match_pause_menu(*runtime);
-    key(SDLK_F2, SDL_SCANCODE_F2, SDL_KMOD_LCTRL);
-    ASSERT_NE(engine_settings_dialog(*runtime), nullptr);
-    press_check_key(*runtime, SDLK_ESCAPE);
-    release_check_key(*runtime, SDLK_ESCAPE);
-    EXPECT_EQ(engine_settings_dialog(*runtime), nullptr);
-    EXPECT_EQ(match_menu_shown(*runtime), from_menu);
-  }
 }
 
 TEST_F(SettingsInMatch, BringTheFontOfAnotherLanguage) {

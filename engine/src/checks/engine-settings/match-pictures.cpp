@@ -109,7 +109,6 @@ class MatchPictureCheck {
   Surface keep(const char* name);  // with the pointer in the corner
   Surface face(ButtonLook look) const;
   Surface dialog_face() const;
-  void smooth_into(Surface& frame, Surface picture, const Rect& rect, bool under_dialog) const;
   void require_picture(const Surface& frame, Surface picture, const Rect& rect, const std::string& what) const;
   void require_presented(const Surface& presented, const Surface& expected) const;
 
@@ -137,7 +136,7 @@ Surface MatchPictureCheck::keep(const char* name) {
   return frame;
 }
 
-// Pictures are drawn at least as large as they show.
+// Drawn at least as large as it shows.
 Surface MatchPictureCheck::face(ButtonLook look) const {
   const i32 scale = (button.width + settings_button_size - 1) / settings_button_size;
   Surface picture = black(settings_button_size * scale, settings_button_size * scale);
@@ -148,28 +147,10 @@ Surface MatchPictureCheck::face(ButtonLook look) const {
 }
 
 Surface MatchPictureCheck::dialog_face() const {
-  const i32 scale = (dialog.width + settings::dialog_width - 1) / settings::dialog_width;
-  Surface picture = black(settings::dialog_width * scale, settings::dialog_height * scale);
-  draw_dialog(picture, {0, 0, scale, {}}, driver_.dialog(), *engine_settings_fonts(runtime_),
+  Surface picture = black(settings::dialog_width, settings::dialog_height);
+  draw_dialog(picture, {0, 0, 1, {}}, driver_.dialog(), *engine_settings_fonts(runtime_),
               engine_settings_icon(runtime_));
   return picture;
-}
-
-// As SDL's own renderer shows a picture that it can't scale by whole pixels.
-void MatchPictureCheck::smooth_into(Surface& frame, Surface picture, const Rect& rect, bool under_dialog) const {
-  if (static_cast<i32>(picture.width) % rect.width == 0) return;
-  apply_gamma_rgb(runtime_, picture.pixels.data(), picture.pixels.size() / 3, 3);
-  software_linear_rgb24({picture.pixels.data(), picture.width, picture.height, picture.width}, 1,
-                        {rect.x, rect.y, rect.width, rect.height},
-                        {frame.pixels.data(), frame.width, frame.height, frame.width});
-  auto colour = behind_dialog;
-  apply_gamma_rgb(runtime_, colour.data(), 1, 3);
-  for (i32 y = rect.y; under_dialog && y < rect.y + rect.height; ++y) {
-    u8* row = &frame.pixels[static_cast<std::size_t>(y * size_.width + rect.x) * 3];
-    for (i32 at = 0; at < rect.width * 3; ++at) {
-      row[at] = darkened(row[at], colour[static_cast<std::size_t>(at % 3)]);
-    }
-  }
 }
 
 void MatchPictureCheck::require_picture(const Surface& frame, Surface picture, const Rect& rect,
@@ -243,31 +224,24 @@ void MatchPictureCheck::dialog_over_paused_game() {
   }
 }
 
-// Exact with SDL's own renderer. A graphics card rounds its blends, and smooths pictures, in a way of its own.
+// Exact with SDL's own renderer. A graphics card rounds its blends in a way of its own.
 void MatchPictureCheck::require_presented(const Surface& presented, const Surface& expected) const {
-  constexpr i32 around_pointer = 64, smoothing = 6;
+  constexpr i32 around_pointer = 64;
   const i32 rounding = exact_ ? 0 : 1;
-  const bool smoothed = !exact_ && dialog.width % settings::dialog_width != 0;
   u64 wrong = 0;
-  i64 blurred = 0;
   for (i32 y = 0; y < size_.height; ++y) {
     for (i32 x = 0; x < size_.width; ++x) {
       if (x >= size_.width - around_pointer && y >= size_.height - around_pointer) continue;
       i32 apart = 0;
       for (i32 c = 0; c < 3; ++c)
         apart = std::max(apart, std::abs(pixel_at(presented, x, y)[c] - pixel_at(expected, x, y)[c]));
-      if (smoothed && (within({x, y, 1, 1}, dialog) || within({x, y, 1, 1}, button))) {
-        blurred += apart;
-      } else {
-        wrong += apart > rounding;
-      }
+      wrong += apart > rounding;
     }
   }
-  if (!wrong && blurred <= i64{smoothing} * dialog.width * dialog.height) return;
+  if (!wrong) return;
   write_ppm(report_folder / "native-engine-settings-composed.ppm", expected);
   write_ppm(report_folder / "native-engine-settings-presented.ppm", presented);
-  driver_.require(!wrong, joined(wrong, " presented pixels differ from the composed frame"));
-  driver_.require(false, "the presented dialog is not the composed one");
+  driver_.require(false, joined(wrong, " presented pixels differ from the composed frame"));
 }
 
 void MatchPictureCheck::presented_as_composed() {
@@ -288,13 +262,7 @@ void MatchPictureCheck::presented_as_composed() {
   compose_engine_settings_layer(runtime_, backdrop);
   Surface composed_frame = composed();
   driver_.require(same_shape(presented, composed_frame), "the presented frame is not the composed frame's size");
-  if (exact_) {
-    for (Surface* expected : {&backdrop, &composed_frame}) {
-      smooth_into(*expected, face(ButtonLook::rest), button, true);
-      smooth_into(*expected, dialog_face(), dialog, false);
-    }
-    require_presented(presented, composed_frame);
-  }
+  if (exact_) require_presented(presented, composed_frame);
   require_presented(presented, backdrop);
 }
 

@@ -119,8 +119,7 @@ void WindowCheck::open_developer_rows() {
 void WindowCheck::run() {
   require_filled_window();
   const auto button = settings_menu_button(runtime_);
-  driver_.require(button.x == 596 && button.y == (presentation_menu_shown(runtime_) ? 12 : 436),
-                  "the ZQ button is not in its corner of the picture");
+  driver_.require(button.x == 596 && button.y == 436, "the ZQ button is not in the picture's bottom-right corner");
   compare("the main menu with its ZQ button", "menu");
   click_check_point(runtime_, {button.x + button.width / 2, button.y + button.height / 2});
   driver_.require(driver_.is_open(), "a click on the ZQ button did not open the dialog");

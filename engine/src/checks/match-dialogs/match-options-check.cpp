@@ -72,17 +72,15 @@ class MatchOptions : DialogDriver {
     click_setting(runtime, setting, part);
   }
 
-  // The face is drawn at the next whole scale, so that its texts are sharp.
   u64 unlike_its_face(const Surface& frame, const Area& place) const {
     using ui::engine_settings::dialog_height, ui::engine_settings::dialog_width;
-    const i32 scale = (place.width + dialog_width - 1) / dialog_width;
-    Surface face{static_cast<u32>(dialog_width * scale), static_cast<u32>(dialog_height * scale), {}};
+    Surface face{static_cast<u32>(dialog_width), static_cast<u32>(dialog_height), {}};
     face.pixels.resize(std::size_t{face.width} * face.height * 3);
-    draw_dialog(face, {0, 0, scale, {}}, *engine_settings_dialog(runtime), *engine_settings_fonts(runtime),
+    draw_dialog(face, {0, 0, 1, {}}, *engine_settings_dialog(runtime), *engine_settings_fonts(runtime),
                 engine_settings_icon(runtime));
     Surface expected = frame;
     ui::frontend_renderer::stretch(expected, {place.x, place.y, place.width, place.height}, face,
-                                   {0, 0, dialog_width * scale, dialog_height * scale});
+                                   {0, 0, dialog_width, dialog_height});
     return differing_pixels(frame, expected);
   }
 

@@ -28,8 +28,7 @@ namespace zq::app {
 struct EngineSettingsMatchState {
   bool hovered = false, pressed = false;  // the button
   bool dialog_open = false;
-  bool opened_menu = false;     // which goes with the dialog
-  std::optional<i32> held_key;  // closed the dialog or pressed one of its controls: its repeats do nothing
+  std::optional<i32> held_key;  // closed the dialog: its repeats do nothing
 
   bool stale = true;      // the dialog's picture
   bool uploaded = false;  // to its texture
@@ -91,8 +90,6 @@ void take_action(Runtime& runtime, DialogAction action, std::optional<i32> key) 
   if (!take_engine_settings_action(runtime, action)) return;
   state.dialog_open = state.hovered = false;
   state.held_key = key;
-  const bool done = action == DialogAction::ok || action == DialogAction::cancel;
-  if (done && std::exchange(state.opened_menu, false)) resume_match_pause(runtime);
 }
 
 void take_dialog_input(Runtime& runtime, const ScreenInput& input) {
@@ -102,7 +99,6 @@ void take_dialog_input(Runtime& runtime, const ScreenInput& input) {
   const auto [x, y] = settings_dialog_point(rect, input.x, input.y);
   take_action(runtime, settings_dialog_input(runtime, input, x, y, static_cast<f64>(rect.width) / dialog_width),
               key ? std::optional{input.key} : std::nullopt);
-  if (key && input.key == static_cast<i32>(SDLK_SPACE)) host(runtime).held_key = input.key;
 }
 
 i32 take_button_input(Runtime& runtime, const ScreenInput& input) {
@@ -161,29 +157,38 @@ void resize(Surface& picture, i32 width, i32 height) {
   picture.pixels.assign(std::size_t{picture.width} * picture.height * 3, 0);
 }
 
-// Pictures are drawn at least as large as they show, so that outline fonts are sharp.
-i32 picture_scale(const Rect& shown, i32 own_width) { return std::max(1, (shown.width + own_width - 1) / own_width); }
+// As large as it shows, each pixel as it is.
+void enlarge(Surface& picture, const Surface& own, const Rect& shown) {
+  resize(picture, shown.width, shown.height);
+  ui::frontend_renderer::stretch(picture, {0, 0, shown.width, shown.height}, own,
+                                 {0, 0, static_cast<i32>(own.width), static_cast<i32>(own.height)});
+}
 
 const Surface& draw_button_face(Runtime& runtime) {
   EngineSettingsMatchState& state = host(runtime);
-  const i32 scale = picture_scale(button_rect(runtime), match_button_size);
-  resize(state.button, match_button_size * scale, match_button_size * scale);
+  const Rect rect = button_rect(runtime);
+  const i32 scale = std::max(1, (rect.width + match_button_size - 1) / match_button_size);
+  Surface face;
+  resize(face, match_button_size * scale, match_button_size * scale);
   const ButtonLook look = !state.hovered ? ButtonLook::rest : state.pressed ? ButtonLook::pressed : ButtonLook::hovered;
   const ui::frontend_renderer::Placement placement{0, 0, scale, {}};
-  const ui::engine_settings::TextBrush brush{state.button, placement, *engine_settings_fonts(runtime)};
+  const ui::engine_settings::TextBrush brush{face, placement, *engine_settings_fonts(runtime)};
   draw_zq_button(brush, match_button_size, look, engine_settings_icon(runtime));
+  enlarge(state.button, face, rect);
   return state.button;
 }
 
 const Surface& draw_dialog_picture(Runtime& runtime) {
   EngineSettingsMatchState& state = host(runtime);
-  const i32 scale = picture_scale(dialog_rect(runtime), dialog_width);
-  const bool resized = state.dialog.width != static_cast<u32>(dialog_width * scale);
+  const Rect rect = dialog_rect(runtime);
+  const bool resized = state.dialog.width != static_cast<u32>(rect.width);
   if (std::exchange(state.stale, false) || resized) {
     state.uploaded = false;
-    resize(state.dialog, dialog_width * scale, dialog_height * scale);
-    draw_dialog(state.dialog, {0, 0, scale, {}}, *engine_settings_dialog(runtime), *engine_settings_fonts(runtime),
+    Surface own;
+    resize(own, dialog_width, dialog_height);
+    draw_dialog(own, {0, 0, 1, {}}, *engine_settings_dialog(runtime), *engine_settings_fonts(runtime),
                 engine_settings_icon(runtime));
+    enlarge(state.dialog, own, rect);
   }
   return state.dialog;
 }
@@ -245,15 +250,13 @@ void open_engine_settings_in_match(Runtime& runtime, DialogKind kind) {
       engine_settings_dialog(runtime) || !engine_settings_fonts(runtime) ||
       (kind == DialogKind::mod_options && !ui_rules(runtime).options_dialog.on))
     return;
-  const bool in_battle = !match_menu_shown(runtime) && !ui::frontend_dialogs::dialog_top();
-  if (in_battle) show_match_pause_menu(runtime);
+  if (!match_menu_shown(runtime) && !ui::frontend_dialogs::dialog_top()) show_match_pause_menu(runtime);
   if (!match_button_shown(runtime)) return;
   open_engine_settings_dialog(runtime, kind);
   play_interface_sound(runtime, "Options");
   EngineSettingsMatchState& state = host(runtime);
   state.dialog_open = state.stale = true;
   state.hovered = false;
-  state.opened_menu = in_battle && kind == DialogKind::mod_options;  // the others are a part of it
 }
 
 void compose_engine_settings_layer(Runtime& runtime, Surface& frame) {

@@ -49,7 +49,7 @@ bool menu_allows(const RunState& state) {
     case Screen::any_mission:
       return true;
     default:
-      return state.screen > Screen::briefing;  // those of extensions
+      return false;
   }
 }
 
@@ -106,7 +106,7 @@ void draw_button(const ScreenContext& context, void*) {
                                                               : ButtonLook::hovered;
   const Placement placement{rect.x, rect.y, 1, {}};
   const ui::engine_settings::TextBrush brush{*context.frame, placement, *engine_settings_fonts(runtime)};
-  draw_zq_button(brush, button_size, look, engine_settings_icon(runtime), rect.width);
+  draw_zq_button(brush, button_size, look, engine_settings_icon(runtime));
 }
 
 void take_action(Runtime& runtime, DialogAction action, i32 key) {
@@ -135,7 +135,6 @@ i32 dialog_event(const ScreenContext& context, void*) {
   const i32 x = trunc_i32(std::floor(input.x)) - menu_dialog_x, y = trunc_i32(std::floor(input.y)) - menu_dialog_y;
   const i32 key = input.kind == ScreenInputKind::key_down ? input.key : 0;
   take_action(runtime, settings_dialog_input(runtime, input, x, y, 1), key);
-  if (key == static_cast<i32>(SDLK_SPACE)) state.held_key = key;
   return 1;
 }
 

@@ -18,7 +18,7 @@ struct EngineSettingsMenuState {
   bool hovered = false, pressed = false;  // the button
   bool dialog_open = false;
   Screen opened_on = Screen::none;
-  i32 held_key = 0;  // closed the dialog or pressed one of its controls: its repeats do nothing
+  i32 held_key = 0;  // closed the dialog: its repeats do nothing
 };
 
 void register_engine_settings_overlays(ScreenRegistry& registry);

@@ -14,21 +14,18 @@ void draw_letters(const TextBrush& brush, i32 size, const Colour& ink) {
 
 }  // namespace
 
-void draw_zq_button(const TextBrush& brush, i32 size, ButtonLook look, const RgbaPicture& icon, i32 width) {
+void draw_zq_button(const TextBrush& brush, i32 size, ButtonLook look, const RgbaPicture& icon) {
   const bool pressed = look == ButtonLook::pressed, hovered = look == ButtonLook::hovered;
-  const SourceRect square{0, 0, width == 0 ? size : width, size};
+  const SourceRect square{0, 0, size, size};
   fill(brush, square, hovered ? colour::hover : pressed ? colour::band : colour::panel);
-  const bool framed = square.width == size;  // else the frame would be stretched, too, and thick at its sides
-  if (framed) {
-    draw_bevel(brush.surface, brush.placement, square, pressed ? colour::edge_dark : colour::edge_light,
-               pressed ? colour::edge_light : colour::edge_dark);
-  }
+  draw_bevel(brush.surface, brush.placement, square, pressed ? colour::edge_dark : colour::edge_light,
+             pressed ? colour::edge_light : colour::edge_dark);
   if (!picture_drawable(icon))
     return draw_letters(brush, size, look == ButtonLook::rest ? colour::accent : colour::accent_light);
-  const i32 rim = framed ? 3 : 0, shift = framed && pressed ? 1 : 0;
-  draw_picture(brush.surface, brush.placement, {rim + shift, rim + shift, square.width - 2 * rim, size - 2 * rim},
-               icon);
-  if (hovered) outline(brush, {1, 1, square.width - 2, size - 2}, colour::accent);
+  constexpr i32 rim = 3;
+  const i32 start = pressed ? rim + 1 : rim;
+  draw_picture(brush.surface, brush.placement, {start, start, size - 2 * rim, size - 2 * rim}, icon);
+  if (hovered) outline(brush, {1, 1, size - 2, size - 2}, colour::accent);
 }
 
 // Not called by the engine.
