@@ -332,8 +332,8 @@ void settings_check::game_obeys(SettingsDriver& driver) {
   check.next_game();
   driver.tell(
       "the maximum frame rate (and --max-fps over it), enhanced anti-aliasing, Vertical sync, the acceleration flags' "
-      "lock, the performance statistics, SwitchAlt, the wheel zoom with Cancel, Escape's order, a failed save, and the "
-      "path credit and unit limit of the next game take effect");
+      "lock, Hardware acceleration and its retries, the performance statistics, SwitchAlt, the wheel zoom with Cancel, "
+      "Escape's order, a failed save, and the path credit and unit limit of the next game take effect");
 }
 
 }  // namespace zq::app

@@ -1,6 +1,7 @@
 // The dialog on the main menu: its sections, a setting of each kind, and the three buttons at its foot.
 #include <algorithm>
 #include <cmath>
+#include <iostream>
 #include <set>
 
 #include "app/core/options/options.h"
@@ -69,11 +70,12 @@ void DialogCheck::expect_applied(Setting setting) {
   const bool groups =
       frontend_session(runtime_).preferences.visual_flags & ui::frontend_state::initialization::visual::switch_alt;
   const bool preference = groups == expected_.select_groups_without_alt;
-  driver_.expect(
-      draft && live && preference,
-      joined(label_of(setting), " did not take effect at once; draft=", draft, "; live=", live,
-             "; group preference=", preference, "; expected graphics flags=", expected_.game_options.visual_flags,
-             "; actual graphics flags=", driver_.live().game_options.visual_flags));
+  if (draft && live && preference) return;
+  driver_.faults.push_back(joined(label_of(setting), " did not take effect at once"));
+  std::cout << "engine settings discrepancy: " << driver_.faults.back() << "; draft=" << draft << "; live=" << live
+            << "; group preference=" << preference
+            << "; expected graphics flags=" << expected_.game_options.visual_flags
+            << "; actual graphics flags=" << driver_.live().game_options.visual_flags << std::endl;
 }
 
 void DialogCheck::open() {
@@ -367,8 +369,8 @@ void settings_check::dialog_on_menu(SettingsDriver& driver) {
   touch_section(driver);
   mods_section(driver);
   driver.rest_pointer();
-  driver.require(driver.faults.empty(),
-                 joined("immediate application had ", driver.faults.size(), " discrepancy(s); see the lines above"));
+  driver.require(driver.faults.empty(), joined("immediate application had ", driver.faults.size(),
+                                               " discrepancy(s); see engine settings discrepancy lines"));
   driver.tell(
       "every section, each setting through the dialog's pointer and keys, OK, Cancel and Restore defaults, the keys "
       "they save, Developer Mode's overrides in effect and kept, and the Touch section with a finger's press taking "

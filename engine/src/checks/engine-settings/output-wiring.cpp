@@ -246,7 +246,6 @@ void settings_check::output_obeys(SettingsDriver& driver) {
     check.tiers();
     check.retries();
     check.restore_defaults();
-    driver.tell("Hardware acceleration takes effect at once, and is tried again when the player asks");
   }
   for (const bool shown : {true, false}) {
     driver.set(&EngineSettings::frame_stats, shown);

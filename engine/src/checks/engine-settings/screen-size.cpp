@@ -83,7 +83,9 @@ void ScreenSizeCheck::run() {
   apply_engine_settings(runtime, next);
   require(!save_engine_settings(runtime, before, next), "the settings were not saved");
   leave("PREV", elsewhere);
-  tell("modern and classic choices reach both settings readers; Cancel and unrelated commits preserve the choice");
+  tell(
+      "modern and classic choices commit through the native callback and both settings readers; Cancel and unrelated "
+      "commits preserve the authoritative choice");
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 // A mission's briefing, read again from the menu of its match: it fills the window, turns its pages, and every way out
 // of it finds the match as it was.
 #include <algorithm>
+#include <iostream>
 
 #include "app/drawing/output/captures/ppm.h"
 #include "app/match/view/selection/commander-selection.h"
@@ -44,8 +45,8 @@ class BriefingReader : DialogDriver {
     for (const u32 key : {SDLK_ESCAPE, SDLK_RETURN}) hold(key);
     require_screen(Screen::briefing, "held defaults closed briefing");
     leave_in_every_way();
-    tell(joined("main-window mission presentation fills ", shown.width, "x", shown.height, " on the ", label(window_),
-                " window"));
+    std::cout << "match briefing check: main-window mission presentation fills " << shown.width << 'x' << shown.height
+              << " on the " << label(window_) << " window" << std::endl;
   }
 
  private:

@@ -1,5 +1,5 @@
 // Saving with the pointer from the menu of a match, which is the same afterwards.
-#include <cstdio>
+#include <iostream>
 
 #include "app/files/user-folder/player-folder.h"
 #include "app/match/hud/high-resolution/hud-presentation.h"
@@ -40,10 +40,10 @@ class SavePointer : DialogDriver {
     open();
     activate({"CANCEL"});
     require_menu_as_before("after pointer Cancel");
-    tell(
-        "rendered Save opens in the main frame; Escape and Cancel restore the modern pause title and navigation "
-        "without "
-        "changing the match");
+    std::cout
+        << "match Save pointer check: rendered Save opens in the main frame; Escape and Cancel restore the modern "
+           "pause title and navigation without changing the match"
+        << std::endl;
     commit();
     open();
     require(close_window() && asks(surrender_to_system),
@@ -107,10 +107,10 @@ class SavePointer : DialogDriver {
                 game.players == 2,
             "the pointer Save commit does not describe the current running match");
     require(game.time == held_.tick, "the pointer Save commit did not store the current simulation tick");
-    std::printf(
-        "match Save commit pointer check: typed PTRCOMMIT; rendered commit wrote a readable current-match save at tick "
-        "%u; modern pause restored\n",
-        game.time);
+    std::cout
+        << "match Save commit pointer check: typed PTRCOMMIT; rendered commit wrote a readable current-match save "
+           "at tick "
+        << game.time << "; modern pause restored" << std::endl;
   }
 
   Surface paused_;
