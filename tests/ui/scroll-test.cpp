@@ -67,7 +67,7 @@ TEST_F(ListWithBar, AHeldArrowWaitsAndThenGoesOn) {
   const i32 below = bar().forward.y + 3;
   EXPECT_EQ(press_layout_scrolls(scrolls, layout, 95, below, 100).changed, 2);
   i32 knob = bar().knob_pos;
-  EXPECT_EQ(list().top, 1) << "another row each time, though the knob has several places for it";
+  EXPECT_EQ(knob, 1);
   for (u32 tick = 101; tick <= 115; ++tick) EXPECT_EQ(tick_layout_scrolls(scrolls, layout, tick), -1) << tick;
   for (u32 tick = 116; tick <= 118; ++tick) {
     tick_layout_scrolls(scrolls, layout, tick);
