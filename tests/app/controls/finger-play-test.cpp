@@ -111,79 +111,18 @@ TEST_P(Fingers, PressTheButtonBesideThemButNoneBelowAnExtensionsScreen) {
   }
 }
 
-TEST_P(Fingers, PullTheRowsOfAListAlongAndChooseNone) {
+TEST_P(Fingers, TakeTheRowOfAListThatTheyTap) {
   TouchRun run{runtime};
   run.step(16, 3);
   for (const Screen screen : {Screen::single_player, Screen::skirmish, Screen::map_selection}) load(runtime, screen);
   fill_frontend_list(runtime, "MAPNAMES", 50);
-  const touch_hud::Point list = middle_of(frontend_view(runtime).resources.layout, "MAPNAMES");
-  const FramePoint at = frame_point({panel_origin(runtime).x + list.x, panel_origin(runtime).y + list.y});
-  const i16 chosen = frontend_session(runtime).modal_row;
-  run.drag(at, {at.x, at.y - 110});
-  EXPECT_GE(frontend_list_first(runtime, "MAPNAMES"), 2u);
-  run.drag(at, {at.x, at.y + 110});
-  EXPECT_EQ(frontend_list_first(runtime, "MAPNAMES"), 0u);
-  EXPECT_EQ(frontend_session(runtime).modal_row, chosen);
-
-  // Every row that shows is the one that a tap on it takes, the last one, too.
+  // The last one that shows, too.
   const auto& scrolls = *frontend_scrolls(runtime);
   const auto& shown = scrolls.lists.front().list;
   for (i32 row = 0; shown.height - row * shown.pitch >= scrolls.line; ++row) {
     const i32 y = panel_origin(runtime).y + shown.y + 2 + row * shown.pitch + scrolls.line / 2;
     EXPECT_EQ(frontend_list_row_at(runtime, "MAPNAMES", static_cast<f32>(y)), static_cast<std::size_t>(row));
   }
-}
-
-TEST_P(Fingers, PressNoButtonThatTheySwipeOverButOneThatTheyTrembleOn) {
-  TouchRun run{runtime};
-  run.step(16, 3);
-  load(runtime, Screen::single_player);
-  const touch_hud::Point button = middle_of(frontend_view(runtime).resources.layout, "Skirmish");
-  const FramePoint at = frame_point({panel_origin(runtime).x + button.x, panel_origin(runtime).y + button.y});
-  for (const auto& [way, opened] :
-       {std::pair{40, Screen::single_player}, {-40, Screen::single_player}, {9, Screen::skirmish}}) {
-    run.drag(at, {at.x + static_cast<f32>(way), at.y});
-    EXPECT_EQ(runtime.state.screen, opened) << way;
-  }
-}
-
-TEST_P(FingersInAMatch, PauseWithATapThatRollsButNotWithASwipe) {
-  for (const auto& [points, pauses] : {std::pair{15.0f, true}, {22.0f, false}, {30.0f, false}}) {
-    run.paused() = false;
-    const FramePoint at = run.control_point(Control::pause, "PAUSE");
-    run.drag(at, at + FramePoint{0, points * run.density});
-    EXPECT_EQ(run.paused(), pauses) << points;
-  }
-}
-
-TEST_P(FingersInAMatch, LatchQueueWithATapThatRollsButNotWithASwipe) {
-  for (const auto& [points, latches] : {std::pair{15.0f, true}, {22.0f, false}, {30.0f, false}}) {
-    run.hud().latches = {};
-    const FramePoint at = run.control_point(Control::queue, "QUEUE");
-    const u64 finger = run.put_down(at);
-    run.move(finger, at + FramePoint{0, points * run.density});
-    EXPECT_TRUE(run.hud().latches.active(touch_hud::Latch::queue)) << "while others may act";
-    run.lift(finger);
-    EXPECT_EQ(run.hud().latches.active(touch_hud::Latch::queue), latches) << points;
-  }
-}
-
-TEST_P(Fingers, RaiseAnAmountWithATapAndLowerItByHolding) {
-  TouchRun run{runtime};
-  run.step(16, 3);
-  for (const char* button : {"SINGLE", "Skirmish"}) {
-    const touch_hud::Point at = middle_of(frontend_view(runtime).resources.layout, button);
-    run.tap(frame_point({panel_origin(runtime).x + at.x, panel_origin(runtime).y + at.y}));
-    run.step(16, 3);
-  }
-  const i32& metal = frontend_session(runtime).skirmish.slots[0].metal;
-  const i32 before = metal;
-  const touch_hud::Point amount = middle_of(frontend_view(runtime).resources.layout, "Metal0");
-  const FramePoint at = frame_point({panel_origin(runtime).x + amount.x, panel_origin(runtime).y + amount.y});
-  run.tap(at);
-  EXPECT_GT(metal, before);
-  run.hold_release(at);
-  EXPECT_EQ(metal, before);
 }
 
 TEST_P(Fingers, BringTheirControlsIntoAMatchThatAMouseBegan) {
@@ -200,27 +139,24 @@ TEST_P(Fingers, BringTheirControlsIntoAMatchThatAMouseBegan) {
   EXPECT_FALSE(run.any_selected());
 }
 
-TEST_P(FingersInAMatch, KeepWhatTheyHaveWrittenUntilItIsSentOrClosed) {
-  if (!run.phone) return;
-  run.begin_with(run.commander);
-  for (const Control last : {Control::close_chat, Control::chat}) {
-    open_chat_line(runtime);
-    runtime.chat.get()->text = "hello";
-    run.step();
-    run.tap(run.ground_beside(run.commander, 0, -96));
-    ASSERT_TRUE(chat_open(runtime));
-    EXPECT_EQ(runtime.chat.get()->text, "hello");
-    run.tap(last, "a button of the chat line");
-    EXPECT_FALSE(chat_open(runtime));
-    EXPECT_TRUE(run.selected(run.commander));
+TEST_P(FingersInAMatch, TapAControlUnlessTheyMoveFarBesideIt) {
+  for (const auto& [beside, pauses] : {std::pair{20.0f, true}, {26.0f, false}}) {
+    run.paused() = false;
+    const Rect button = run.frame().find(Control::pause)->rect;
+    const FramePoint at = centre_of(button);
+    run.drag(at, {at.x, static_cast<f32>(touch_hud::bottom(button)) + beside * run.density});
+    EXPECT_EQ(run.paused(), pauses) << beside;
   }
 }
 
-TEST_P(FingersInAMatch, CloseTheChatLineWithATapOnTheMap) {
-  open_chat_line(runtime);
-  run.tap(run.ground_beside(run.commander, 0, -96));
-  EXPECT_FALSE(chat_open(runtime));
-  EXPECT_FALSE(run.any_selected());
+// They have no Escape.
+TEST_P(FingersInAMatch, CloseTheChatLineWithTheButtonThatOpensIt) {
+  if (!run.phone) return;
+  for (const bool opens : {true, false}) {
+    run.tap(Control::menu, "MENU");
+    run.tap(Control::menu_item, "CHAT", 3);
+    EXPECT_EQ(chat_open(runtime), opens);
+  }
 }
 
 TEST_P(FingersInAMatch, SeeControlsThatArePaintedOnlyWhenTheyChange) {
@@ -234,16 +170,6 @@ TEST_P(FingersInAMatch, SeeControlsThatArePaintedOnlyWhenTheyChange) {
   run.tap(Control::times_five, "x5");
   EXPECT_GT(paints, before);
   expect_controls_on_the_window(run, runtime);
-}
-
-TEST_P(FingersInAMatch, OrderInFivesOnlyFromTheListThatTheyHaveSaidItFor) {
-  run.begin_with(run.lab);
-  if (run.phone) run.open_drawer();
-  run.tap(Control::times_five, "x5");
-  EXPECT_TRUE(run.hud().latches.latched(touch_hud::Latch::times_five));
-  run.begin_with(run.commander);
-  run.begin_with(run.lab);
-  EXPECT_FALSE(run.hud().latches.latched(touch_hud::Latch::times_five));
 }
 
 TEST_P(FingersInAMatch, LeaveAMouseNoOrdersBelowTheirPanels) {
@@ -294,32 +220,16 @@ TEST_P(FingersInAMatch, DestroyAUnitOnlyByALongHold) {
   }
 }
 
-TEST_P(FingersInAMatch, SeeHowMuchOfAUnitIsLeft) {
-  run.begin_with(run.commander);
-  Unit& unit = run.match().state.units[run.commander];
-  unit.health = static_cast<i16>(unit.health / 4);
-  run.step();
-  EXPECT_THAT(run.hud().selection_label, testing::HasSubstr("(25%)"));
-}
-
 TEST_P(FingersInAMatch, OpenAndCloseTheMenu) {
   if (run.phone) run.impose_safe_area();
   for (const bool wanted : {true, false, true}) {
     run.tap(Control::menu, "MENU");
-    if (run.phone && wanted) {
-      const FramePoint item = run.control_point(Control::menu_item, "the game's menu", 0);
-      run.drag({item.x - 20, item.y}, {item.x + 20, item.y});
-      EXPECT_FALSE(match_menu_shown(runtime)) << "a swipe over the item";
-      run.tap(item);
-    }
+    if (run.phone && wanted) run.tap(Control::menu_item, "the game's menu", 0);
     ASSERT_EQ(match_menu_shown(runtime), wanted);
   }
   const auto& dialog = *ui::frontend_dialogs::dialog_top();
   EXPECT_GE(dialog.root().common.xpos * match_dialog_scale(runtime), runtime.layout.insets.left);
-  const FramePoint at = dialog_button(runtime, "OK");
-  run.drag({at.x - 14, at.y}, {at.x + 14, at.y});
-  EXPECT_TRUE(match_menu_shown(runtime)) << "a swipe over the button";
-  run.tap(at);
+  run.tap(dialog_button(runtime, "OK"));
   EXPECT_FALSE(match_menu_shown(runtime));
 }
 
@@ -349,17 +259,6 @@ TEST_P(FingersInAMatch, PressNothingInAMenuThatOpensUnderThem) {
   EXPECT_EQ(runtime.menus.get()->level, MatchMenuLevel::pause);
 }
 
-TEST_P(FingersInAMatch, MissTheMenuBelowTheSettings) {
-  request_engine_settings(runtime);
-  run.step(16, 3);
-  for (i32 y = 0; y < runtime.layout.canvas_height; y += 10) {
-    const u64 finger = run.put_down(frame_point({runtime.layout.canvas_width / 2, y}));
-    const ClaimedFinger& claimed = touch_state(runtime).fingers.front();
-    EXPECT_EQ(claimed.press_point, claimed.landing_point) << y;
-    run.lift(finger, SDL_EVENT_FINGER_CANCELED);
-  }
-}
-
 TEST_P(FingersInAMatch, LeaveTheMenusButtonToAMouseToo) {
   const auto click = [&](const FramePoint& at) {
     run.mouse_click(at);
@@ -370,49 +269,6 @@ TEST_P(FingersInAMatch, LeaveTheMenusButtonToAMouseToo) {
   EXPECT_TRUE(match_menu_shown(runtime));
   click(run.control_point(Control::menu, "MENU"));
   EXPECT_FALSE(match_menu_shown(runtime));
-}
-
-TEST_P(FingersInAMatch, AndAMouseLearnWhatAControlDoesByHoldingIt) {
-  run.begin_with(run.commander);
-  for (const auto& [control, starts] : {std::pair{Control::queue, "QUEUE"}, {Control::clear, "CLEAR"}}) {
-    const FramePoint at = run.control_point(control, starts);
-    for (const bool mouse : {false, true}) {
-      run.hud().tip = {};
-      const u64 finger = mouse ? 0 : run.put_down(at);
-      if (mouse) run.send_mouse(SDL_EVENT_MOUSE_BUTTON_DOWN, at);
-      run.step(100, 6);
-      EXPECT_TRUE(run.hud().tip.text.starts_with(starts)) << mouse << run.hud().tip.text;
-      mouse ? run.send_mouse(SDL_EVENT_MOUSE_BUTTON_UP, at) : run.lift(finger);
-      EXPECT_TRUE(run.any_selected()) << "the hold only explains";
-    }
-  }
-}
-
-TEST_P(FingersInAMatch, LearnWhatEachOrderDoes) {
-  if (!run.phone) return;
-  run.begin_with(run.commander);
-  const u8 orders = run.hud().rail_count;
-  ASSERT_GT(orders, 3);
-  for (u8 item = 0; item + 1 < orders; ++item) {  // the last is More
-    const std::string name{touch_hud::control_label(Control::rail_order, item, run.hud())};
-    run.hold_release(run.control_point(Control::rail_order, name, item));
-    EXPECT_TRUE(run.hud().tip.text.starts_with(name + ":")) << run.hud().tip.text;
-  }
-}
-
-TEST_P(FingersInAMatch, CloseTheUnitInformationByATapAnywhereBesideIt) {
-  run.begin_with(run.commander);
-  std::vector<FramePoint> beside{run.control_point(Control::queue, "QUEUE")};
-  const touch_hud::Frame& frame = run.frame();
-  if (run.phone) beside.push_back(frame_point(touch_hud::middle(frame.minimap)));
-  if (run.phone) beside.push_back(frame_point(touch_hud::middle(frame.hint)));
-  for (const FramePoint& at : beside) {
-    touch_dispatch_access::show_unit_info(runtime);
-    ASSERT_TRUE(unit_info_open(runtime));
-    run.tap(at);
-    EXPECT_FALSE(unit_info_open(runtime)) << at.x << ", " << at.y;
-  }
-  EXPECT_TRUE(run.any_selected());
 }
 
 TEST_P(FingersInAMatch, SeeNoUnitInformationOverTheMenu) {
@@ -444,13 +300,6 @@ TEST_P(FingersInAMatch, SeeAUnitsInformationAndCloseIt) {
   EXPECT_NE(colour(run.picture()), colour(before));
   run.tap(frame_point(at));
   EXPECT_FALSE(unit_info_open(runtime));
-  touch_dispatch_access::show_unit_info(runtime);
-  ASSERT_TRUE(unit_info_open(runtime));
-  FramePoint ground = run.ground_beside(run.troopers[0], 0, -96);
-  while (unit_info_covers(runtime, ground.x, ground.y)) ground.y -= 8;
-  run.tap(ground);
-  EXPECT_FALSE(unit_info_open(runtime)) << "a tap beside it, too";
-  EXPECT_EQ(queue_text(run.queue_of(run.troopers[0])), "[]");
 }
 
 TEST_P(FingersInAMatch, OpenTheRingOnTheUnitThatTheyCameDownOn) {

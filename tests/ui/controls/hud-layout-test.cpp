@@ -33,7 +33,7 @@ const Viewport screens[] = {{.width = 844, .height = 390, .phone = true},
 
 HudState busy_hud(const Viewport& view) {
   HudState hud;
-  hud.active = hud.has_selection = hud.builder_selected = hud.build_page_shown = hud.builds_in_fives = true;
+  hud.active = hud.has_selection = hud.builder_selected = hud.build_page_shown = true;
   hud.group_sizes.fill(3);
   hud.rail_count = rail_capacity(view);
   hud.build_pages = 2;
@@ -78,34 +78,15 @@ TEST(TouchLayout, ControlsLieApartInTheSafeAreaAndAreHitInTheirMiddle) {
   });
 }
 
-TEST(TouchLayout, WhoeverWritesFindsOneButtonToSendAndOneToClose) {
+TEST(TouchLayout, AButtonThatStopsPlacingLiesBesideTheOthers) {
   on_every_screen([](const Viewport& view) {
     HudState hud = busy_hud(view);
-    hud.chat_open = hud.multiplayer = true;
+    hud.placement.active = hud.banner.shown = true;
     const Frame frame = lay_out(view, hud);
-    for (const std::string_view label : {"SEND", "CLOSE"}) {
-      int buttons = 0;
-      for (const ControlRect& one : frame.all()) buttons += control_label(one.control, one.item, hud) == label;
-      EXPECT_EQ(buttons, 1) << label;
-    }
-  });
-}
-
-TEST(TouchLayout, SquadsKeepTheirPlacesWhenOneDies) {
-  on_every_screen([](const Viewport& view) {
-    if (view.height > view.width) return;  // there is room for one alone
-    HudState hud = busy_hud(view);
-    hud.group_sizes = {0, 4, 2, 3};
-    hud.group_known = {false, true, true, true};
-    const Frame before = lay_out(view, hud);
-    hud.group_sizes[2] = 0;
-    const Frame after = lay_out(view, hud);
-    for (const u8 squad : {1, 2, 3}) {
-      ASSERT_TRUE(before.find(Control::group, squad) && after.find(Control::group, squad)) << int(squad);
-      EXPECT_EQ(after.find(Control::group, squad)->rect, before.find(Control::group, squad)->rect) << int(squad);
-    }
-    hud.group_known = {};
-    EXPECT_FALSE(lay_out(view, hud).find(Control::group, 2)) << "that never was";
+    const ControlRect* cancel = frame.find(Control::cancel_placement);
+    ASSERT_TRUE(cancel);
+    for (const ControlRect& other : frame.all()) EXPECT_TRUE(&other == cancel || !overlap(other.rect, cancel->rect));
+    EXPECT_FALSE(overlap(cancel->rect, frame.overlay));
   });
 }
 
@@ -135,21 +116,6 @@ TEST(TouchLayout, SheetsStayOnTheScreenAndWhatLiesOutsideDismissesThem) {
   });
 }
 
-TEST(TouchLayout, ItemsOfSelectKeepTheirPlacesWhileABuildingIsPlaced) {
-  on_every_screen([](const Viewport& view) {
-    if (!view.phone) return;
-    HudState hud = busy_hud(view);
-    hud.sheet = Sheet::select;
-    const Frame before = lay_out(view, hud);
-    hud.banner.shown = true;
-    const Frame placing = lay_out(view, hud);
-    for (u8 item = 0; item < menu_item_count(hud.sheet); ++item) {
-      ASSERT_TRUE(before.find(Control::menu_item, item) && placing.find(Control::menu_item, item));
-      EXPECT_EQ(*before.find(Control::menu_item, item), *placing.find(Control::menu_item, item)) << int{item};
-    }
-  });
-}
-
 // However many pictures a works has.
 TEST(TouchLayout, TheDrawersButtonsStayWhereTheyAre) {
   on_every_screen([](const Viewport& view) {
@@ -162,18 +128,6 @@ TEST(TouchLayout, TheDrawersButtonsStayWhereTheyAre) {
       for (const Control button : {Control::close_drawer, Control::build_tab, Control::orders_tab, Control::times_five})
         EXPECT_EQ(frame.find(button)->rect, full.find(button)->rect) << int{hud.drawer_items};
     }
-  });
-}
-
-// Where a finger that closes it twice would move the view far away.
-TEST(TouchLayout, TheDrawersCloseButtonDoesNotLieOnTheMinimap) {
-  on_every_screen([](const Viewport& view) {
-    if (!view.phone) return;
-    HudState hud = busy_hud(view);
-    const Rect minimap = lay_out(view, hud).minimap;
-    hud.sheet = Sheet::drawer;
-    const Frame frame = lay_out(view, hud);
-    EXPECT_FALSE(overlap(frame.find(Control::close_drawer)->rect, minimap));
   });
 }
 
@@ -224,10 +178,8 @@ TEST(TouchLayout, LargerControlsMakeLargerPicturesAndKeepStopAtHand) {
       HudState hud = busy_hud(view);
       hud.sheet = Sheet::drawer;
       hud.drawer_items = 6;
-      hud.drawer_offers.resize(6);
       const Frame frame = lay_out(view, hud);
       ASSERT_EQ(frame.drawer_cells.count, 6);
-      EXPECT_TRUE(frame.offers_named);
       const i32 picture = frame.drawer_cells.rects[0].width;
       if (scale == 1) {
         usual = picture;
@@ -251,37 +203,6 @@ TEST(TouchLayout, ARingAskedForInACornerMovesInAndKeepsItsPoint) {
       }
     }
   });
-}
-
-// With a gamepad, for which the game keeps its column and bars.
-TEST(TouchLayout, WhatAPadsRingSaysOfABuildingHidesNothing) {
-  for (const auto& [width, height] : {Point{1280, 800}, {1280, 720}, {844, 390}, {1920, 1080}, {2560, 1440}}) {
-    constexpr f64 largest_panels = 2;
-    for (const f32 scale : {1.0f, 1.25f, 1.5f}) {
-      for (const bool left_handed : {false, true}) {
-        const Viewport view = viewport_of(ui::display_layout::make_match_layout(width, height, largest_panels), scale,
-                                          false, left_handed);
-        HudState hud;
-        hud.active = hud.build_ring_open = hud.pad.hud = hud.pad.force_shown = true;
-        hud.group_sizes.fill(3);
-        hud.tip = {"Light Tower: Shoots at what comes near", {}, 1};
-        i32 rings = 0;
-        for (i32 y = 0; y < height; y += 30)
-          for (i32 x = 0; x < width; x += 30) {
-            SCOPED_TRACE(testing::Message() << width << "x" << height << " by " << scale << " at " << x << "," << y);
-            hud.build_ring = make_build_ring({x, y}, {}, view);
-            const Frame frame = lay_out(view, hud);
-            const Rect card = frame.tip, ring = square_around(hud.build_ring.centre, 2 * hud.build_ring.radius);
-            ++rings;
-            ASSERT_FALSE(empty(card));
-            EXPECT_TRUE(holds(view.field(), card) && holds(view.field(), frame.ring_hint));
-            EXPECT_FALSE(overlap(card, ring) || overlap(card, frame.ring_hint));
-            for (const ControlRect& control : frame.all()) EXPECT_FALSE(overlap(control.rect, card));
-          }
-        EXPECT_GT(rings, 300);
-      }
-    }
-  }
 }
 
 TEST(TouchLatches, ATapSwitchesAndAHoldOrAUseCountsOnlyWhileItLasts) {

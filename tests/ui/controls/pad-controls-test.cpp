@@ -48,56 +48,23 @@ TEST(PadMap, WhatAPromptNamesDoesWhatItSays) {
   }
 }
 
-TEST(PadMap, ARingSaysWhatLettingGoDoes) {
-  using enum touch_hud::RingAim;
+TEST(PadMap, TheLineNamesTheTriggerThatGivesTheOrder) {
   const struct {
-    bool build, held;
-    touch_hud::RingAim aim;
+    bool armed, right_click;
     const char* says;
-  } cases[] = {
-      {false, true, order, "RELEASE RB GIVE · A CHOOSE TARGET · B CLOSE"},
-      {false, false, order, "RT GIVE · A CHOOSE TARGET · B CLOSE"},
-      {false, true, target, "RELEASE RB CHOOSE TARGET · B CLOSE"},
-      {false, true, deed, "RELEASE RB GIVE · B CLOSE"},
-      {true, true, order, "RELEASE LB BUILD · B CLOSE"},
-      {true, true, first_product, "RELEASE LB BUILD · RT BUILD SEVERAL · B CLOSE"},
-      {true, true, product, "RT BUILD · LT ONE LESS · RELEASE LB CLOSE"},
-      {true, false, product, "RT BUILD · LT ONE LESS · B CLOSE"},
-      {true, true, standing, "RT CHANGE · RELEASE LB CLOSE"},
-      {true, true, page, "RELEASE LB TURN PAGE · B CLOSE"},
-      {true, true, nothing, "Right stick: AIM · RELEASE LB CLOSE"},
-      {true, true, refused, "Right stick: AIM · B CLOSE"},
-  };
-  touch_hud::PadLook pad;
-  pad.map = {Scheme::sticks, true, false, false};
-  for (const auto& c : cases) {
-    pad.ring_held = c.held;
-    pad.ring_aim = c.aim;
-    EXPECT_EQ(hint_words(ring_hint(c.build, pad), GlyphStyle::xbox), c.says);
-  }
-}
-
-TEST(PadMap, AViewThatFollowsAUnitIsTold) {
+  } cases[] = {{false, false, "RT MOVE · ENEMY: ATTACK · LT CLEAR"},
+               {true, false, "RT MOVE · ENEMY: ATTACK · LT CANCEL"},
+               {false, true, "RT SELECT · LT MOVE · ENEMY: ATTACK"},
+               {true, true, "RT MOVE · ENEMY: ATTACK · LT CANCEL"}};
   touch_hud::HudState hud;
   hud.pad.map = {Scheme::sticks, true, false, false};
   hud.tap_action = touch_hud::tap_action(touch_hud::Order::move);
-  EXPECT_EQ(hint_words(pad_status_hint(hud), GlyphStyle::xbox), "RT MOVE · B CLEAR");
-  hud.following = true;
-  EXPECT_EQ(hint_words(pad_status_hint(hud), GlyphStyle::xbox), "VIEW FOLLOWS · RT MOVE · B CLEAR");
-}
-
-TEST(PadMap, APointerOffTheMapPromisesNoOrders) {
-  touch_hud::HudState hud;
-  hud.pad.map = {Scheme::sticks, true, false, false};
-  hud.right_click_interface = true;
   hud.enemy_action = touch_hud::tap_action(touch_hud::Order::attack);
-  const auto says = [&](touch_hud::PointerOn on) {
-    hud.pad.pointer_on = on;
-    return hint_words(pad_status_hint(hud), GlyphStyle::xbox);
-  };
-  EXPECT_EQ(says(touch_hud::PointerOn::map), "RT SELECT · ENEMY: ATTACK");
-  EXPECT_EQ(says(touch_hud::PointerOn::button), "RT CHOOSE");
-  EXPECT_EQ(says(touch_hud::PointerOn::panel), "");
+  for (const auto& c : cases) {
+    hud.order_armed = c.armed;
+    hud.right_click_interface = c.right_click;
+    EXPECT_EQ(hint_words(pad_status_hint(hud), GlyphStyle::xbox), c.says);
+  }
 }
 
 TEST(PadTimers, ATriggerDoesNotFlutterAndAButtonThatServedIsNoTap) {
@@ -175,20 +142,4 @@ TEST(PadPointerModel, AStickSettlesOnALoneUnitButNotInACrowd) {
   EXPECT_EQ(rest({{110, 105}, {200, 100}}, true), (Vec2{110, 105}));
   EXPECT_EQ(rest({{110, 105}, {114, 105}}, true), (Vec2{100, 100}));
   EXPECT_EQ(rest({{110, 105}}, false), (Vec2{100, 100}));
-}
-
-TEST(PadPointerModel, ShortPushesOfAStickLeadFromOneUnitToTheNext) {
-  const std::vector<Vec2> row{{100, 100}, {132, 100}, {164, 100}};
-  StickCursor cursor;
-  cursor.configure({.magnetism = true}, 1);
-  Vec2 at = row[0];
-  u64 frame = 0;
-  const auto push = [&](f32 depth, u64 frames) {
-    while (frames-- > 0) at = at + cursor.advance({depth, 0}, at, row, frame++ * 16 * ms).delta;
-  };
-  for (i32 pushes = 0; pushes < 8 && at != row[1]; ++pushes) {
-    push(0.45f, 9);
-    push(0, 10);
-  }
-  EXPECT_EQ(at, row[1]);
 }

@@ -49,7 +49,7 @@ void write_layer_diagnostic(Runtime& runtime, const FramePicture& presented) {
   write("cpu-layers", layers);
   apply_gamma_rgb(runtime, layers.pixels.data(), layers.pixels.size() / 3, 3);
   write("cpu-gamma", layers);
-  compose_touch_layer(runtime, layers, TouchPart::all);
+  compose_touch_layer(runtime, layers);
   compose_placed_hud_regions(runtime, layers);
   write("cpu-before-settings", layers);
   compose_engine_settings_layer(runtime, layers);

@@ -27,7 +27,7 @@ class PlacementCheck {
     expect(run_.nothing_armed() && !placement().active, otherwise);
   }
   void cancel() {
-    run_.tap(Control::cancel_order, "the cross (CANCEL)");
+    run_.tap(Control::cancel_placement, "the cross (CANCEL)");
     expect_ended("the cross did not end the placement");
   }
 
@@ -54,7 +54,7 @@ class PlacementCheck {
   FramePoint near_ghost_point() {
     for (f32 eighth = 0; eighth < 8; ++eighth) {
       const FramePoint at =
-          ghost() + FramePoint{std::cos(eighth * 0.785398f), std::sin(eighth * 0.785398f)} * (20 * run_.density);
+          ghost() + FramePoint{std::cos(eighth * 0.785398f), std::sin(eighth * 0.785398f)} * (24 * run_.density);
       if (run_.clear_ground(at, false) && !same_place(site(at), site(ghost()))) return at;
     }
     run_.notes.push_back("placement: no clear ground beside the ghost, so the hold near it landed on the ghost itself");
@@ -95,6 +95,8 @@ class PlacementCheck {
 
     arm();
     const FramePoint third = run_.legal_site_point(ghost());
+    expect((third - ghost()).length() > 44 * run_.density,
+           "the site found for a hold away from the ghost lies within the ghost's reach");
     wanted = site(third);
     run_.hold_release(third);
     verify(wanted, "a hold away from the ghost");

@@ -89,10 +89,10 @@ void case_groups(TouchRun& run) {
   const auto [first, second, third] = run.troopers;
   run.begin_with(first);
   const auto before = run.hud().group_sizes;
-  run.tap(Control::store, run.phone ? "+" : "GROUP");
+  run.tap(Control::store, run.phone ? "+" : "STORE");
   u8 group = 1;
   while (group < before.size() && (before[group] != 0 || run.hud().group_sizes[group] != 1)) ++group;
-  expect(group < before.size(), "GROUP stored the selection in no free group");
+  expect(group < before.size(), "STORE stored the selection in no free group");
   const auto recall = [&] {
     run.select_alone(third);
     run.step();
@@ -115,7 +115,7 @@ void case_select_menu(TouchRun& run) {
   expect(run.hud().sheet == Sheet::none, "SELECT's menu stayed open after a pick");
   run.select_alone(0);
   run.tap(Control::select, "SELECT");
-  run.tap(Control::menu_item, "SELECT's On screen", 5);
+  run.tap(Control::menu_item, "SELECT's On screen", 4);
   expect(run.selected(run.commander), "SELECT's On screen did not select the commander in view (Ctrl+S)");
 }
 

@@ -37,16 +37,15 @@ constexpr Row force_rows[] = {
     {l2, {A::order_click}}, {r2, {A::click}}, {dpad_up, {A::cloak}}, {dpad_down, {A::on_off}},
     {right_trackpad, {A::click}}};
 constexpr Row order_ring_rows[] = {
-    {south, {A::ring_arm}}, {east, {A::ring_close}}, {west, {A::pause}}, {r2, {A::ring_give}},
-    {right_trackpad, {A::ring_give}}};
+    {south, {A::ring_arm}}, {east, {A::ring_close}}, {r2, {A::ring_give}}, {right_trackpad, {A::ring_give}}};
 constexpr Row build_ring_rows[] = {
-    {south, {A::ring_arm}}, {east, {A::ring_close}}, {west, {A::pause}}, {l2, {A::ring_reduce}}, {r2, {A::ring_give}},
+    {south, {A::ring_arm}}, {east, {A::ring_close}}, {l2, {A::ring_reduce}}, {r2, {A::ring_give}},
     {right_trackpad, {A::ring_give}}};
 constexpr Row sheet_rows[] = {
     {south, {A::sheet_choose}}, {east, {A::sheet_close}}, {dpad_up, {A::sheet_previous}},
-    {dpad_down, {A::sheet_next}}, {dpad_left, {A::sheet_left}}, {dpad_right, {A::sheet_right}}};
+    {dpad_down, {A::sheet_next}}, {dpad_left, {A::sheet_close}}};
 constexpr Row menu_rows[] = {
-    {south, {A::menu_confirm}}, {east, {A::menu_back}}, {north, {A::menu_settings}}, {start, {A::menu_enter}},
+    {south, {A::menu_confirm}}, {east, {A::menu_back}}, {start, {A::menu_enter}},
     {l1, {A::menu_previous_field}}, {r1, {A::menu_next_field}}, {l2, {A::order_click}}, {r2, {A::click}},
     {dpad_up, {A::menu_up}}, {dpad_right, {A::menu_right}}, {dpad_down, {A::menu_down}}, {dpad_left, {A::menu_left}},
     {right_trackpad, {A::click}}};
@@ -92,7 +91,7 @@ constexpr base::EnumRow<PadButton, ButtonNames> button_names[] = {
     {dpad_up, in_all_styles("D-pad up")}, {dpad_right, in_all_styles("D-pad right")},
     {dpad_down, in_all_styles("D-pad down")}, {dpad_left, in_all_styles("D-pad left")},
     {left_trackpad, in_all_styles("left trackpad")}, {right_trackpad, in_all_styles("right trackpad")},
-    {left_stick_touch, in_all_styles("Left stick")}, {right_stick_touch, in_all_styles("Right stick")}};
+    {left_stick_touch, in_all_styles("left stick touch")}, {right_stick_touch, in_all_styles("right stick touch")}};
 static_assert(std::size(button_names) == button_count && base::rows_in_order(button_names));
 constexpr base::EnumRow<GlyphStyle, std::string_view ButtonNames::*> styles[] = {
     {GlyphStyle::steam_deck, &ButtonNames::steam_deck}, {GlyphStyle::xbox, &ButtonNames::xbox},

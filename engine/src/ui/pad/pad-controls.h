@@ -43,9 +43,7 @@ enum class Action : u8 {
   ring_arm, ring_close, ring_give, ring_reduce, minimap,
   sheet_previous, sheet_next, sheet_choose, sheet_close,
   menu_up, menu_down, menu_left, menu_right, menu_next_field, menu_previous_field, menu_confirm, menu_back, menu_enter,
-  scroll_up, scroll_down,
-  menu_settings,
-  sheet_left, sheet_right
+  scroll_up, scroll_down
 };
 // clang-format on
 

@@ -142,14 +142,12 @@ PointerStep GyroPointer::advance(f32 pitch_rate, f32 yaw_rate, bool active, u64 
 
 void StickCursor::configure(const PadSettings& settings, f32 px_per_point) {
   scale_ = px_per_point > 0 ? px_per_point : 1;
-  chosen_speed_ = settings.pointer_speed / 100.0f;
   magnetism_ = settings.magnetism;
 }
 
 PointerStep StickCursor::advance(Vec2 stick, Vec2 pointer, std::span<const Vec2> targets, u64 now) {
   const f32 seconds = seconds_since(last_at_, now), points = speed(stick, now);
   if (const bool moved = std::exchange(moving_, points > 0); moving_) {
-    if (!moved) pushed_from_ = pointer;
     ease_.reset();
     const bool near = std::ranges::any_of(targets, [&](Vec2 at) { return (at - pointer).length() <= 24 * scale_; });
     return ticks_.step(stick * (points * (near ? 0.45f : 1) * scale_ * seconds / stick.length()));
@@ -162,10 +160,6 @@ PointerStep StickCursor::advance(Vec2 stick, Vec2 pointer, std::span<const Vec2>
   const Vec2 to = ease_->from + (ease_->to - ease_->from) * done;
   if (done >= 1) ease_.reset();
   return ticks_.step(to - pointer);
-}
-
-bool StickCursor::left_behind(Vec2 place, Vec2 pointer) const {
-  return (place - pointer).length() > (place - pushed_from_).length();
 }
 
 void StickCursor::reset() {
@@ -181,14 +175,12 @@ f32 StickCursor::speed(Vec2 stick, u64 now) {
   boost_since_ = stick.length() >= 0.9f ? std::optional{std::min(boost_since_.value_or(now), now)} : std::nullopt;
   const f32 at_rim_ms = static_cast<f32>(now - boost_since_.value_or(now)) / ms;
   const f32 boost = 1 + 0.8f * std::clamp((at_rim_ms - 400) / 300, 0.0f, 1.0f);
-  return std::pow(stick_deflection(stick), 2.2f) * 1200 * boost * chosen_speed_;
+  return std::pow(stick_deflection(stick), 2.2f) * 1200 * boost;
 }
 
 std::optional<Vec2> StickCursor::lone_target(Vec2 pointer, std::span<const Vec2> targets) const {
   const auto nearest = std::ranges::min_element(targets, {}, [pointer](Vec2 at) { return (at - pointer).length(); });
   if (nearest == targets.end() || (*nearest - pointer).length() > 16 * scale_) return {};
-  // Else short pushes would never get from one unit to the next beside it.
-  if (left_behind(*nearest, pointer)) return {};
   const auto crowd = std::ranges::count_if(targets, [&](Vec2 at) { return (at - *nearest).length() <= 8 * scale_; });
   return crowd == 1 ? std::optional{*nearest} : std::nullopt;
 }

@@ -67,15 +67,12 @@ class GyroPointer {
   TickCounter ticks_;
 };
 
-// Slows down near targets, and when the stick is let go settles on one that stands alone, unless it has come from
-// there.
+// Slows down near targets, and when the stick is let go settles on one that stands alone.
 class StickCursor {
  public:
   void configure(const PadSettings& settings, f32 px_per_point);
   PointerStep advance(Vec2 stick, Vec2 pointer, std::span<const Vec2> targets, u64 now);
   void reset();
-  bool moving() const { return moving_; }
-  bool left_behind(Vec2 place, Vec2 pointer) const;  // the last push led away from there
   bool easing() const { return ease_.has_value(); }
 
  private:
@@ -86,9 +83,8 @@ class StickCursor {
   f32 speed(Vec2 stick, u64 now);  // points a second
   std::optional<Vec2> lone_target(Vec2 pointer, std::span<const Vec2> targets) const;
 
-  f32 scale_ = 1, chosen_speed_ = 1;
+  f32 scale_ = 1;
   bool magnetism_ = true, moving_ = false;
-  Vec2 pushed_from_;
   std::optional<u64> last_at_, boost_since_;
   std::optional<Ease> ease_;
   TickCounter ticks_;

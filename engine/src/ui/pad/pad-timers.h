@@ -26,8 +26,7 @@ class HoldTimer {
   void cancel() { *this = {}; }
 
   bool down() const { return down_; }
-  bool undecided() const { return down_ && !holding_ && !used_; }  // a tap or a hold
-  f32 progress(u64 now, u32 hold_ms) const;                        // 0 to 1
+  f32 progress(u64 now, u32 hold_ms) const;  // 0 to 1
 
  private:
   bool down_ = false, holding_ = false, used_ = false;

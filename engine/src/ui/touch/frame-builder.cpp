@@ -17,11 +17,6 @@ Rect FrameBuilder::share_of(const Rect& row, i32 index, i32 count) const {
   return {row.x + from, row.y, to - from - pt(4), row.height};
 }
 
-void FrameBuilder::add_row(const Rect& row, std::initializer_list<Control> controls) {
-  i32 index = 0;
-  for (const Control control : controls) add(control, share_of(row, index++, static_cast<i32>(controls.size())));
-}
-
 Rect FrameBuilder::bounds_of_overlapping(const Rect& rect) const {
   Rect bounds;
   for (const ControlRect& control : frame.all()) {
@@ -35,15 +30,12 @@ Rect FrameBuilder::bounds_of_overlapping(const Rect& rect) const {
 }
 
 i32 FrameBuilder::add_group_chips(const Rect& row, f32 chip_points, f32 gap_points) {
-  const i32 living = static_cast<i32>(std::ranges::count_if(hud.group_sizes, [](u16 size) { return size != 0; }));
-  const i32 known = static_cast<i32>(std::ranges::count(hud.group_known, true));
+  const i32 groups = static_cast<i32>(std::ranges::count_if(hud.group_sizes, [](u16 size) { return size != 0; }));
   const i32 gap = pt(gap_points);
-  const bool all_fit = known * (pt(44) + gap) <= row.width;
-  const i32 groups = all_fit ? std::max(living, known) : living;
   i32 width = pt(chip_points), x = row.x;
   if (groups > 0 && groups * (width + gap) > row.width) width = std::max(pt(44), row.width / groups - gap);
   for (u8 group = 1; group <= group_count && x + width + gap <= right(row); ++group) {
-    if (hud.group_sizes[group] == 0 && !(all_fit && hud.group_known[group])) continue;
+    if (hud.group_sizes[group] == 0) continue;
     add(Control::group, {x, row.y, width, row.height}, Anchor::free, group);
     x += width + gap;
   }
@@ -55,7 +47,25 @@ void FrameBuilder::add_banner(const Rect& rect) {
   add(Control::cancel_order, {right(rect) - pt(44), rect.y, pt(44), rect.height}, Anchor::banner);
 }
 
+void FrameBuilder::add_placement(i32 x0, i32 x1, i32 x_max, i32 y_bottom) {
+  if (!hud.placement.active) return;
+  Rect button{view.centred(x0, x1, pt(140)), y_bottom - pt(48), pt(140), pt(48)};
+  for (int attempt = 0; attempt < 4; ++attempt) {
+    const Rect in_the_way = bounds_of_overlapping(button);
+    if (empty(in_the_way)) break;
+    const Rect beside{right(in_the_way) + pt(12), button.y, button.width, button.height};
+    if (right(beside) <= x_max && empty(bounds_of_overlapping(beside))) {
+      button = beside;
+    } else {
+      button.y = in_the_way.y - pt(8) - button.height;
+    }
+  }
+  frame.placement = button;
+  add(Control::cancel_placement, button, Anchor::placement);
+}
+
 void FrameBuilder::set_overlay(i32 x0, i32 y0, i32 x1, i32 y1) {
+  if (!empty(frame.placement)) y1 = std::min(y1, frame.placement.y - pt(8));
   frame.overlay = {x0, y0, std::max(0, x1 - x0), std::max(0, y1 - y0)};
 }
 

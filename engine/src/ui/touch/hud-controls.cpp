@@ -34,10 +34,6 @@ std::string_view order_name(Order order) { return order_kind_of(order).button.na
 std::string_view order_label(Order order) { return order_kind_of(order).texts.label; }
 std::string_view order_ring_help(Order order) { return order_kind_of(order).texts.ring_help; }
 
-bool order_wants_unit(Order order) {
-  return order_kind_of(order).bits.order & data::mission_types::order_flag::has_target;
-}
-
 std::optional<Order> radial_order(RadialItem item) {
   return item < RadialItem::info ? std::optional{static_cast<Order>(item)} : std::nullopt;
 }

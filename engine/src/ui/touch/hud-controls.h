@@ -22,16 +22,16 @@ DeviceClass classify_device(i32 width, i32 height);  // in points
 using Order = sim::gameplay_input::OrderCommand;
 
 // What a tap does, and what a wedge of the order ring does: give the order of the same number, or one of these.
-enum class TapAction : u8 { none, build = static_cast<u8>(Order::build_site), select = 0xF0, assist, place, send };
+enum class TapAction : u8 { none, build = static_cast<u8>(Order::build_site), select = 0xF0, assist, place };
 enum class RadialItem : u8 { info = 0xF0, type };
 constexpr TapAction tap_action(Order order) { return TapAction{static_cast<u8>(order)}; }
 constexpr RadialItem radial_item(Order order) { return RadialItem{static_cast<u8>(order)}; }
 
 // clang-format off
 enum class Control : u8 {
-  none, queue, add, times_five, clear, select, store, group, pause, speed, chat, close_chat, centre, follow, next,
+  none, queue, add, times_five, clear, select, store, group, pause, speed, chat, centre, follow, next,
   info, menu, build, zoom_out, zoom_in, rail_order, more, build_tab, orders_tab, close_drawer, page_previous, page_next,
-  cancel_order, menu_item, more_action, radial_wedge, radial_hub,
+  cancel_placement, cancel_order, menu_item, more_action, radial_wedge, radial_hub,
   dismiss,  // all that lies outside an open sheet or ring
   force, build_wedge, group_wedge
 };
@@ -40,13 +40,12 @@ enum class BuildWedgeKind : u8 {
 };
 // clang-format on
 enum class Sheet : u8 { none, select, speed, phone_menu, more, drawer };
-enum class MenuAction : u8 { none, game_menu, slower, faster, health_bars, chat };
+enum class MenuAction : u8 { none, game_menu, slower, faster, chat };
 
 std::span<const Order> orders_by_priority();  // where room is short, the first ones are offered
 std::string_view order_name(Order order);     // of the game's own button
 std::string_view order_label(Order order);
 std::string_view order_ring_help(Order order);
-bool order_wants_unit(Order order);  // rather than a place
 std::optional<Order> radial_order(RadialItem item);
 std::optional<Order> order_of(TapAction action);
 TapAction tap_action_of(sim::gameplay_input::OrderCursor cursor);

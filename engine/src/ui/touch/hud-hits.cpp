@@ -58,7 +58,7 @@ std::optional<ControlRect> hit(const Frame& frame, Point point, i32 slop) {
 }
 
 bool covers(const Frame& frame, Point point) {
-  for (const Rect& area : {frame.sheet, frame.minimap, frame.top_bar}) {
+  for (const Rect& area : {frame.sheet, frame.banner, frame.placement, frame.hint, frame.minimap, frame.top_bar}) {
     if (contains(area, point)) return true;
   }
   return std::ranges::any_of(frame.all(), [point](const ControlRect& one) { return contains(one.rect, point); });

@@ -37,14 +37,15 @@ void mirror(FrameBuilder& b) {
     Rect& rect = frame.controls[i].rect;
     if (b.anchors[i] == Anchor::free) rect = b.view.handed(rect);
     if (b.anchors[i] == Anchor::banner) rect.x += shift_of(frame.banner);
+    if (b.anchors[i] == Anchor::placement) rect.x += shift_of(frame.placement);
     if (b.anchors[i] == Anchor::sheet) rect.x += shift_of(frame.sheet);
   }
   for (Cells* cells : {&frame.drawer_cells, &frame.more_cells}) {
     for (std::size_t i = 0; i < cells->count; ++i) cells->rects[i].x += shift_of(frame.sheet);
   }
   if (!empty(frame.drawer_area)) frame.drawer_area.x += shift_of(frame.sheet);
-  for (Rect* rect :
-       {&frame.minimap, &frame.top_bar, &frame.hint, &frame.banner, &frame.sheet, &frame.inner, &frame.overlay}) {
+  for (Rect* rect : {&frame.minimap, &frame.top_bar, &frame.hint, &frame.banner, &frame.sheet, &frame.placement,
+                     &frame.inner, &frame.overlay}) {
     *rect = b.view.handed(*rect);
   }
 }
@@ -70,10 +71,9 @@ Frame without_hidden_controls(const FrameBuilder& b) {
   return frame;
 }
 
-Rect tip_rect(const Viewport& view, Point at, Point points) {
+Rect tip_rect(const Viewport& view, Point at) {
   const Rect room = grown(view.safe_area(), -view.pt(8));
-  const i32 width = std::min(view.pt(static_cast<f32>(points.x)), room.width),
-            height = view.pt(static_cast<f32>(points.y));
+  const i32 width = std::min(view.pt(360), room.width), height = view.pt(56);
   const i32 above = at.y - view.pt(16) - height, y = above < room.y ? at.y + view.pt(16) : above;
   return {std::max(room.x, std::min(at.x - width / 2, right(room) - width)),
           std::max(room.y, std::min(y, bottom(room) - height)), width, height};
@@ -99,65 +99,13 @@ std::optional<Rect> beside(const Rect& tip, std::span<const Rect> pictures, cons
   return nearest;
 }
 
-// Over the battlefield alone, if there is room. Else it covers controls, but never the game's own pictures: these are
-// drawn over it.
+// The game's own pictures are drawn over it.
 Rect place_tip(const Viewport& view, const Frame& frame, Point at) {
-  constexpr Point wide{360, 56}, narrow{240, 72};  // points
   Rect drawer = frame.drawer_area;
   if (!empty(drawer)) drawer = {frame.sheet.x, frame.sheet.y, frame.sheet.width, bottom(drawer) - frame.sheet.y};
-  const Rect column{0, 0, view.phone ? 0 : view.side_width, view.height};  // with how many are ordered
-  const std::vector<Rect> pictures{drawer, column, frame.top_bar, frame.minimap};
-  std::vector<Rect> all = pictures;
-  all.insert(all.end(), {frame.hint, frame.banner});
-  for (const ControlRect& control : frame.all()) all.push_back(control.rect);
-  const auto free = [&](Point size, const std::vector<Rect>& of) {
-    return beside(tip_rect(view, at, size), of, view.safe_area(), view.pt(8));
-  };
-  for (const Point size : {wide, narrow}) {
-    if (const auto place = free(size, all)) return *place;
-  }
-  return free(wide, pictures).value_or(tip_rect(view, at, wide));
-}
-
-const RingShape* open_ring(const HudState& hud) {
-  if (hud.radial_open) return &hud.radial;
-  return hud.build_ring_open ? &hud.build_ring : nullptr;
-}
-
-bool covers_control(const Frame& frame, const Rect& rect) {
-  return std::ranges::any_of(frame.all(), [&](const ControlRect& control) { return overlap(control.rect, rect); });
-}
-
-// Below the ring or above it, where it covers no control; else at the foot, where the ring's lower rim leaves a place.
-Rect hint_line(const Viewport& view, const Frame& frame, const RingShape& ring) {
-  const Rect room = radial_area(view);
-  const i32 margin = view.pt(8), height = view.pt(26), lowest = bottom(room) - height;
-  const auto line = [&](i32 y) { return Rect{room.x, y, room.width, height}; };
-  const Rect below = line(ring.centre.y + ring.radius + margin),
-             above = line(ring.centre.y - ring.radius - margin - height);
-  const bool fits_below = below.y <= lowest, fits_above = above.y >= room.y;
-  if (fits_below && (!fits_above || !covers_control(frame, below) || covers_control(frame, above))) return below;
-  return fits_above ? above : line(lowest);
-}
-
-// What the ring's aimed picture stands for: above the ring or below it, or narrower at its side.
-Rect card_beside(const RingShape& ring, const Viewport& view, const Frame& frame) {
-  const i32 gap = view.pt(8);
-  const Rect room = grown(radial_area(view), -gap), circle = square_around(ring.centre, 2 * ring.radius),
-             hint = frame.ring_hint;
-  for (const Point points : {Point{360, 56}, {180, 84}}) {
-    const i32 width = view.pt(static_cast<f32>(points.x)), height = view.pt(static_cast<f32>(points.y));
-    const i32 x = std::clamp(ring.centre.x - width / 2, room.x, std::max(room.x, right(room) - width)),
-              y = std::clamp(ring.centre.y - height / 2, room.y, std::max(room.y, bottom(room) - height));
-    for (const Point at :
-         {Point{x, circle.y - gap - height}, Point{x, hint.y - gap - height}, Point{x, bottom(circle) + gap},
-          Point{x, bottom(hint) + gap}, Point{right(circle) + gap, y}, Point{circle.x - gap - width, y}}) {
-      const Rect card{at.x, at.y, width, height};
-      if (holds(room, card) && !overlap(card, circle) && !overlap(card, hint) && !covers_control(frame, card))
-        return card;
-    }
-  }
-  return {};
+  const Rect column{0, 0, view.phone ? 0 : view.side_width, view.height}, tip = tip_rect(view, at);
+  const std::array pictures{drawer, column, frame.top_bar, frame.minimap};
+  return beside(tip, pictures, view.safe_area(), view.pt(8)).value_or(tip);
 }
 
 }  // namespace
@@ -168,12 +116,10 @@ void arrange_gamepad(FrameBuilder& b) {
   const auto centred = [&](i32 width) { return b.view.centred(field.x, right(field), width); };
   const i32 width = std::min(b.pt(420), field.width - b.pt(16));
   b.frame.hint = {centred(width), field.y + b.pt(8), width, b.pt(28)};
-  if (b.hud.pad.missed) return;
 
   constexpr Control chips[] = {Control::queue, Control::add, Control::force};
   const i32 count = b.hud.pad.force_shown ? 3 : 2, step = b.pt(88) + b.pt(6), y = bottom(b.frame.hint) + b.pt(4);
-  for (i32 i = 0; i < count && !b.hud.menu_open; ++i)
-    b.add(chips[i], {centred(count * step - b.pt(6)) + i * step, y, b.pt(88), b.pt(30)});
+  for (i32 i = 0; i < count; ++i) b.add(chips[i], {centred(count * step - b.pt(6)) + i * step, y, b.pt(88), b.pt(30)});
 
   const Rect row{field.x + b.pt(12), bottom(field) - b.pt(8) - b.pt(40), field.width - 2 * b.pt(12), b.pt(40)};
   const bool groups = b.add_group_chips(row, 52, 4) != row.x;
@@ -193,14 +139,7 @@ Frame lay_out(const Viewport& view, const HudState& hud) {
   add_rings(builder);
   if (view.left_handed) mirror(builder);
   Frame frame = without_hidden_controls(builder);
-  const RingShape* ring = open_ring(hud);
-  if (ring) frame.ring_hint = hint_line(view, frame, *ring);
-  if (hud.tip.until_ms == 0) return frame;
-  if (ring && hud.pad.hud) {
-    frame.tip = card_beside(*ring, view, frame);
-    return frame;
-  }
-  frame.tip = place_tip(view, frame, hud.tip.at);
+  if (hud.tip.until_ms != 0) frame.tip = place_tip(view, frame, hud.tip.at);
   return frame;
 }
 

@@ -9,8 +9,6 @@ namespace zq::ui::touch_hud {
 
 inline constexpr std::size_t most_controls = 96, most_cells = 12;
 
-inline constexpr f32 offer_height = 23;  // points, of the two lines below a build button
-
 // Where the game's own buttons are shown in a sheet.
 struct Cells {
   std::array<Rect, most_cells> rects{};
@@ -24,13 +22,11 @@ struct Frame {
   std::array<ControlRect, most_controls> controls{};  // later ones lie on top
   u8 count = 0;
   Rect minimap, top_bar;  // for the game's own
-  Rect hint, banner, tip, sheet;
+  Rect hint, banner, tip, sheet, placement;
   Rect drawer_area;
   Cells drawer_cells, more_cells;
-  bool offers_named = false;  // there is room below the drawer's cells
-  Rect inner;                 // for the game's panels
-  Rect ring_hint;             // a line as wide as there is room, in which a ring's buttons are told
-  Rect overlay;               // what is left for its messages
+  Rect inner;    // for the game's panels
+  Rect overlay;  // what is left for its messages
 
   std::span<const ControlRect> all() const { return {controls.data(), count}; }
   const ControlRect* find(Control control, u8 item = 0) const;
@@ -41,6 +37,6 @@ Frame lay_out(const Viewport& view, const HudState& hud);
 
 // The control at the point, or the nearest within `slop` pixels. Outside an open sheet or ring that is `dismiss`.
 std::optional<ControlRect> hit(const Frame& frame, Point point, i32 slop);
-bool covers(const Frame& frame, Point point);  // not by mere words, behind which the battlefield goes on
+bool covers(const Frame& frame, Point point);  // what lies there is not the battlefield
 
 }  // namespace zq::ui::touch_hud

@@ -31,9 +31,8 @@ struct RadialSlot {
 };
 struct Radial : RingShape {
   std::array<RadialSlot, 12> slots{};
-  u16 unit = 0;             // under the origin
-  std::string target = {};  // what that is called
-  bool queue = false;       // switched with the hub
+  u16 unit = 0;        // under the origin
+  bool queue = false;  // switched with the hub
   const RadialSlot* slot_of(RadialItem item) const;
   bool operator==(const Radial&) const = default;
 };
@@ -48,7 +47,6 @@ struct BuildSlot {
   i16 gadget = -1;  // of the side column, that it presses
   u16 queued = 0;
   bool enabled = false;
-  std::string words = {};  // how a standing order stands; else the wedge has its usual ones
   Rect rect = {};
   bool operator==(const BuildSlot&) const = default;
 };

@@ -35,16 +35,14 @@ constexpr base::EnumRow<Control, ControlText> control_texts[] = {
       Action::clear}},
     {Control::select,
      {"SELECT",
-      "SELECT: selects all units, the army, a builder, factories, aircraft, the units on screen, the commander or the "
-      "same type.",
+      "SELECT: selects all units, builders, factories, aircraft, the units on screen, the commander or the same type.",
       Action::select_sheet}},
-    {Control::store, {"GROUP", "GROUP: stores the selection as the lowest free group."}},
+    {Control::store, {"STORE", "STORE: stores the selection as the lowest free group."}},
     {Control::group,
      {"", "Group: tap to select it, tap again to centre on it, hold to store the selection in it.", Action::group}},
     {Control::pause, {"PAUSE", "PAUSE: pauses or resumes the game.", Action::pause}},
     {Control::speed, {"SPEED", "SPEED: makes the game slower or faster."}},
     {Control::chat, {"CHAT", "CHAT: writes a message to the other players.", Action::chat}},
-    {Control::close_chat, {"CLOSE", "CLOSE: leaves the message unsent.", Action::clear}},
     {Control::centre, {"CENTRE", "CENTRE: centres the view on the selected unit.", Action::centre}},
     {Control::follow,
      {"FOLLOW", "FOLLOW: the view follows the selected unit; tap again for the next one.", Action::follow}},
@@ -61,7 +59,8 @@ constexpr base::EnumRow<Control, ControlText> control_texts[] = {
     {Control::close_drawer, {"CLOSE", "Closes the build drawer."}},
     {Control::page_previous, {"PREV", "Shows the previous page."}},
     {Control::page_next, {"NEXT", "Shows the next page."}},
-    {Control::cancel_order, {"CANCEL", "Takes back the armed order or the building being placed."}},
+    {Control::cancel_placement, {"CANCEL", "CANCEL: stops placing the building."}},
+    {Control::cancel_order, {"CANCEL", "Takes back the armed order."}},
     {Control::menu_item, {"", "Chooses this item."}},
     {Control::more_action, {"INFO", info_help}},
     {Control::radial_wedge, {"", "Gives this order at the held point."}},
@@ -96,14 +95,13 @@ struct MenuItem {
   std::string_view label = {};
   MenuAction action = MenuAction::none;
 };
-constexpr MenuItem select_items[] = {{"ALL"},      {"ARMY"},      {"BUILDERS"},  {"FACTORIES"},
-                                     {"AIRCRAFT"}, {"ON SCREEN"}, {"COMMANDER"}, {"SAME TYPE"},
-                                     {"CENTRE"},   {"FOLLOW"},    {"NEXT UNIT"}, {"NEXT REPORT"}};
+constexpr MenuItem select_items[] = {{"ALL"},       {"BUILDERS"},  {"FACTORIES"},  {"AIRCRAFT"},
+                                     {"ON SCREEN"}, {"COMMANDER"}, {"SAME TYPE"},  {"CENTRE"},
+                                     {"FOLLOW"},    {"NEXT UNIT"}, {"NEXT REPORT"}};
 constexpr MenuItem speed_items[] = {{"SLOWER", MenuAction::slower}, {"FASTER", MenuAction::faster}};
 constexpr MenuItem phone_items[] = {{"GAME MENU", MenuAction::game_menu},
                                     {"SLOWER", MenuAction::slower},
                                     {"FASTER", MenuAction::faster},
-                                    {"HEALTH BARS", MenuAction::health_bars},
                                     {"CHAT", MenuAction::chat}};
 constexpr base::EnumRow<BuildWedgeKind, std::string_view> wedge_labels[] = {
     {BuildWedgeKind::empty, ""},
@@ -152,8 +150,6 @@ std::string word_of(TapAction action) {
       return "BUILD";
     case TapAction::place:
       return "PLACE";
-    case TapAction::send:
-      return "NEW UNITS GO THERE";
     default:
       break;
   }
@@ -184,8 +180,6 @@ std::string_view control_label(Control control, u8 item, const HudState& hud) {
   switch (control) {
     case Control::queue:
       return hud.pad.hud && hud.pad.over_build_button ? "x5" : "QUEUE";
-    case Control::chat:
-      return hud.chat_open ? "SEND" : "CHAT";
     case Control::group:
     case Control::group_wedge:
       return item >= 1 && item <= group_count ? std::string_view{"0123456789"}.substr(item, 1) : "";
@@ -198,7 +192,6 @@ std::string_view control_label(Control control, u8 item, const HudState& hud) {
       return menu_item_label(hud.sheet, item);
     case Control::build_wedge:
       if (!hud.build_ring_open || item >= hud.build_ring.slots.size()) return {};
-      if (const std::string& words = hud.build_ring.slots[item].words; !words.empty()) return words;
       return base::said_of(wedge_labels, hud.build_ring.slots[item].kind);
     default:
       return text_of(control, item).label;
@@ -219,10 +212,9 @@ std::string_view gadget_help(std::string_view gadget_name) {
   return {};
 }
 
-std::string status_hint(TapAction tap, TapAction enemy, bool takes_back) {
-  if (tap == TapAction::place) return "DRAG TO MOVE";
+std::string status_hint(TapAction tap, TapAction enemy) {
+  if (tap == TapAction::place) return "DRAG TO MOVE · DOUBLE-TAP OR HOLD TO PLACE";
   std::string text = tap == TapAction::none ? "" : "TAP: " + word_of(tap);
-  if (takes_back) return text + " · SAME PLACE: TAKE BACK";
   if (enemy != TapAction::none) text += (text.empty() ? "ENEMY: " : " · ENEMY: ") + word_of(enemy);
   return text;
 }
@@ -232,81 +224,19 @@ PadHint pad_status_hint(const HudState& hud) {
   const auto first = bare_chord(hud.pad.map, Action::click), second = bare_chord(hud.pad.map, Action::order_click);
   const bool first_orders = hud.order_armed || !hud.right_click_interface;
   PadHint hint;
-  if (hud.following) add_separated(hint, {}, "VIEW FOLLOWS");
-  if (hud.pad.pointer_on == PointerOn::button) add_separated(hint, first, "CHOOSE");
-  if (hud.pad.pointer_on != PointerOn::map) return hint;
   if (!first_orders) add_separated(hint, first, "SELECT");
   if (tap != TapAction::none && (first_orders || tap != TapAction::select)) {
-    add_separated(hint, first_orders ? first : second, hud.takes_back ? "TAKE BACK" : word_of(tap));
+    add_separated(hint, first_orders ? first : second, word_of(tap));
   }
   if (enemy != TapAction::none && enemy != tap) add_separated(hint, {}, "ENEMY: " + word_of(enemy));
-  if (first_orders) add_separated(hint, bare_chord(hud.pad.map, Action::clear), hud.order_armed ? "CANCEL" : "CLEAR");
+  if (first_orders) add_separated(hint, second, hud.order_armed ? "CANCEL" : "CLEAR");
   return hint;
 }
 
-PadHint chat_hint(const MapContext& map) {
-  PadHint hint;
-  add_separated(hint, {}, "WRITE WITH A KEYBOARD");
-  add_separated(hint, bare_chord(map, Action::click), "SEND");
-  add_separated(hint, bare_chord(map, Action::clear), "CLOSE");
-  return hint;
-}
-
-PadHint ring_hint(bool build_ring, const PadLook& pad) {
-  using enum RingAim;
-  const MapContext& map = pad.map;
-  const auto opener = bare_chord(map, build_ring ? Action::build_ring : Action::order_ring);
-  const auto stick = Chord{.button = map.left_handed ? PadButton::left_stick_touch : PadButton::right_stick_touch};
-  const bool gives = pad.ring_aim >= order && pad.ring_aim <= first_product;
-  const char* build = pad.by_fives ? "BUILD FIVE" : "BUILD";
-  PadHint hint;
-  const auto add_release = [&](const char* does) {
-    add_separated(hint, {}, "RELEASE");
-    hint.push_back({opener, does});
-  };
-  if (gives) {
-    const char* does = pad.ring_aim == page                  ? "TURN PAGE"
-                       : pad.ring_aim == target              ? "CHOOSE TARGET"
-                       : pad.ring_aim == first_product       ? build
-                       : build_ring && pad.ring_aim == order ? "BUILD"
-                                                             : "GIVE";
-    pad.ring_held ? add_release(does) : add_separated(hint, chord_for(map, Action::ring_give), does);
-    if (!build_ring && pad.ring_aim == order) {
-      add_separated(hint, chord_for(map, Action::ring_arm), "CHOOSE TARGET");
-    }
-    if (pad.ring_aim == first_product) add_separated(hint, chord_for(map, Action::ring_give), "BUILD SEVERAL");
-  } else if (pad.ring_aim == product) {
-    add_separated(hint, chord_for(map, Action::ring_give), build);
-    add_separated(hint, chord_for(map, Action::ring_reduce), pad.by_fives ? "FIVE LESS" : "ONE LESS");
-  } else if (pad.ring_aim == standing) {
-    add_separated(hint, chord_for(map, Action::ring_give), "CHANGE");
-  } else if (pad.ring_aim == self_destruct) {
-    add_separated(hint, chord_for(map, Action::ring_give), "HOLD");
-  } else {
-    add_separated(hint, stick, "AIM");
-  }
-  if (pad.ring_held && !gives && pad.ring_aim != refused) {
-    add_release("CLOSE");
-  } else {
-    add_separated(hint, chord_for(map, Action::ring_close), "CLOSE");
-  }
-  return hint;
-}
-
-PadHint menu_hint(const MenuOffers& menu, const MapContext& map) {
-  PadHint hint;
-  if (menu.writes) add_separated(hint, {}, "WRITE WITH A KEYBOARD");
-  if (menu.sideways) {
-    add_separated(hint, chord_for(map, Action::menu_left), "");
-    hint.push_back({chord_for(map, Action::menu_right), "CHANGE"});
-  } else {
-    add_separated(hint, chord_for(map, Action::menu_confirm), "CHOOSE");
-  }
-  if (menu.changes) add_separated(hint, chord_for(map, Action::menu_enter), "KEEP CHANGES");
-  if (menu.back) add_separated(hint, chord_for(map, Action::menu_back), menu.changes ? "CANCEL" : "BACK");
-  if (menu.pages)
-    add_separated(hint, chord_for(map, Action::menu_next_field), menu.last_page ? "BACK TO START" : "NEXT PAGE");
-  if (menu.settings) add_separated(hint, chord_for(map, Action::menu_settings), "OPTIONS");
+PadHint ring_hint(bool build_ring, const MapContext& map) {
+  PadHint hint{{{}, "RELEASE"}, {bare_chord(map, build_ring ? Action::build_ring : Action::order_ring), "GIVE"}};
+  add_separated(hint, chord_for(map, Action::ring_arm), "ARM");
+  add_separated(hint, chord_for(map, Action::ring_close), "CLOSE");
   return hint;
 }
 
@@ -317,10 +247,14 @@ std::optional<Chord> control_badge(Control control, u8 item, const MapContext& m
 
 std::string control_help_with_pad(Control control, u8 item, const MapContext& map, GlyphStyle style) {
   std::string help{control_help(control, item)};
-  auto chord = control_badge(control, item, map);
+  const auto chord = control_badge(control, item, map);
   if (!chord || help.empty()) return help;
-  const char* how = std::exchange(chord->tap, false) ? " · TAP" : std::exchange(chord->hold, false) ? " · HOLD" : "";
-  return help + " · On the pad: " + chord_words(*chord, style) + how;  // each part is translated by itself
+  const bool latches = control == Control::queue || control == Control::add;
+  const char* how = chord->tap || chord->hold   ? ""
+                    : latches                   ? "hold or tap "
+                    : control == Control::force ? "hold "
+                                                : "";
+  return help + " On the pad: " + how + chord_words(*chord, style) + ".";
 }
 
 std::string chord_words(const Chord& chord, GlyphStyle style) {
@@ -336,7 +270,6 @@ std::string hint_words(const PadHint& hint, GlyphStyle style) {
   };
   for (const HintPart& part : hint) {
     if (part.chord) append(std::string{data::languages::interface_text(chord_words(*part.chord, style))});
-    if (part.chord && part.chord->button >= PadButton::left_stick_touch) text += ":";  // no button's name, but words
     append(part.words);
   }
   return text;

@@ -20,7 +20,7 @@ MenuAction menu_item_action(Sheet sheet, u8 item);  // none for those of SELECT,
 std::string_view control_label(Control control, u8 item, const HudState& hud);
 std::string_view control_help(Control control, u8 item);
 std::string_view gadget_help(std::string_view gadget_name);  // for the game's own buttons
-std::string status_hint(TapAction tap, TapAction enemy, bool takes_back = false);
+std::string status_hint(TapAction tap, TapAction enemy);
 
 // --- With a gamepad ---
 
@@ -30,17 +30,7 @@ struct HintPart {
 };
 using PadHint = std::vector<HintPart>;
 PadHint pad_status_hint(const HudState& hud);
-PadHint chat_hint(const MapContext& map);  // while the line is open
-PadHint ring_hint(bool build_ring, const PadLook& pad);
-
-// What a menu has beside its buttons.
-struct MenuOffers {
-  bool back = false, pages = false, last_page = false, settings = false;
-  bool changes = false;   // that its usual button keeps, and the way back drops
-  bool writes = false;    // the frame stands on a field for text
-  bool sideways = false;  // it stands on a value that only left and right change
-};
-PadHint menu_hint(const MenuOffers& menu, const MapContext& map);
+PadHint ring_hint(bool build_ring, const MapContext& map);
 
 std::optional<Chord> control_badge(Control control, u8 item, const MapContext& map);
 std::string control_help_with_pad(Control control, u8 item, const MapContext& map, GlyphStyle style);

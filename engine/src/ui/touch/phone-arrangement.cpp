@@ -35,7 +35,7 @@ void add_rail(FrameBuilder& b, const PhoneGeometry& g) {
 }
 
 void add_top_strip(FrameBuilder& b, const PhoneGeometry& g, i32 x0) {
-  const i32 x1 = g.strip_right, width = std::min(x1 - x0, b.pt(420));
+  const i32 x1 = g.pause.x - b.pt(12), width = std::min(x1 - x0, b.pt(420));
   if (width <= 0) return;
   b.frame.top_bar = {x0, b.frame.inner.y, x1 - x0, g.strip_bottom - b.frame.inner.y};
   const i32 y = g.strip_bottom + b.pt(4);
@@ -44,17 +44,9 @@ void add_top_strip(FrameBuilder& b, const PhoneGeometry& g, i32 x0) {
   b.frame.hint = band;
 }
 
-// While the player writes, the buttons of the chat line lie in their place.
-void add_groups(FrameBuilder& b, const Rect& row) {
-  if (b.hud.chat_open) return b.add_row(row, {Control::close_chat, Control::chat});
-  const i32 store = b.add_group_chips({row.x, row.y, row.width - b.pt(52), row.height}, 52, 4);
-  b.add(Control::store, {store, row.y, b.pt(52), row.height});
-}
-
 void add_sheet(FrameBuilder& b, const PhoneGeometry& g, const Rect& select) {
-  // As if there were a banner, so that each item of a menu always has the same place.
-  const i32 top = phone_geometry(b.view, true).below_banner + b.pt(8), floor = bottom(b.frame.inner);
-  if (b.hud.sheet == Sheet::more) return add_more_sheet(b, g.rail_x - b.pt(8), g.strip_bottom + b.pt(4), floor);
+  const i32 top = g.below_banner + b.pt(8), floor = bottom(b.frame.inner);
+  if (b.hud.sheet == Sheet::more) return add_more_sheet(b, g.rail_x - b.pt(8), top, floor);
   if (b.hud.sheet == Sheet::drawer) return add_drawer(b);
   const i32 beside_column = g.column_right + b.pt(8), end = right(b.frame.inner);
   Rect panel = b.menu_panel(end - beside_column, floor - top);
@@ -71,7 +63,7 @@ void add_sheet(FrameBuilder& b, const PhoneGeometry& g, const Rect& select) {
 }  // namespace
 
 void arrange_phone(FrameBuilder& b) {
-  PhoneGeometry g = phone_geometry(b.view, b.hud.banner.shown);
+  const PhoneGeometry g = phone_geometry(b.view, b.hud.banner.shown);
   const Rect safe = b.view.safe_area();
   b.frame.inner = grown(safe, -b.pt(8));
   add_left_column(b, g);
@@ -80,16 +72,12 @@ void arrange_phone(FrameBuilder& b) {
   add_rail(b, g);
 
   const i32 left = g.column_right + b.pt(12), x1 = g.rail_x - b.pt(12);
-  const bool drawer_beside = b.hud.sheet == Sheet::drawer;
-  const i32 x0 = drawer_beside ? safe.x + b.pt(drawer_width) + b.pt(12) : left;
-  if (drawer_beside && g.strip_right - x0 < b.pt(300)) {  // the stores go below each other, else nobody can read them
-    g.strip_bottom += b.pt(strip_height);
-    g.below_banner += b.pt(strip_height);
-  }
-  add_top_strip(b, g, drawer_beside ? x0 : g.strip_x);
-  add_groups(b, {x0, g.bottom_row, x1 - x0, b.pt(44)});
-  b.set_overlay(drawer_beside ? x0 : left, std::max(g.below_banner, bottom(g.menu)) + b.pt(8), x1,
-                g.bottom_row - b.pt(8));
+  const i32 x0 = b.hud.sheet == Sheet::drawer ? safe.x + b.pt(drawer_width) + b.pt(12) : left;
+  add_top_strip(b, g, x0);
+  const i32 store = b.add_group_chips({x0, g.bottom_row, x1 - x0 - b.pt(52), b.pt(44)}, 52, 4);
+  b.add(Control::store, {store, g.bottom_row, b.pt(52), b.pt(44)});
+  b.add_placement(left, x1, x1, bottom(b.frame.inner));
+  b.set_overlay(left, g.below_banner + b.pt(8), x1, g.bottom_row - b.pt(8));
   add_sheet(b, g, b.frame.find(Control::select)->rect);
 }
 

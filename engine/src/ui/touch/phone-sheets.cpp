@@ -9,65 +9,44 @@ namespace {
 struct Grid {
   i32 count = 0, columns = 1;
   i32 width = 0, cell_height = 0;  // of a cell
-  i32 below = 0;                   // free room under each of them
 
   i32 rows() const { return (count + columns - 1) / columns; }
-  i32 height(const FrameBuilder& b) const { return std::max(0, rows() * (cell_height + below + b.pt(4)) - b.pt(4)); }
+  i32 height(const FrameBuilder& b) const { return std::max(0, rows() * (cell_height + b.pt(4)) - b.pt(4)); }
 };
 
 void add_grid(const FrameBuilder& b, Cells& cells, const Grid& grid, Point at) {
   for (i32 i = 0; i < grid.count; ++i) {
     cells.rects[cells.count++] = {at.x + i % grid.columns * (grid.width + b.pt(4)),
-                                  at.y + i / grid.columns * (grid.cell_height + grid.below + b.pt(4)), grid.width,
-                                  grid.cell_height};
+                                  at.y + i / grid.columns * (grid.cell_height + b.pt(4)), grid.width, grid.cell_height};
   }
 }
 
-Grid order_grid(const FrameBuilder& b, i32 width, i32 height) {
-  const i32 gap = b.pt(4);
-  Grid grid{std::min<i32>(b.hud.drawer_items, most_cells), 3, 0, b.pt(44)};
-  while (grid.height(b) > height && grid.columns < 6) ++grid.columns;
-  grid.width = (width - (grid.columns - 1) * gap) / grid.columns;
-  return grid;
-}
-
 // The largest pictures with which all of them fit; of equal ones the lowest grid.
-Grid picture_grid(const FrameBuilder& b, i32 width, i32 height, i32 below) {
+Grid picture_grid(const FrameBuilder& b, i32 width, i32 height) {
   const i32 gap = b.pt(4);
   Grid best;
   for (i32 columns = 1; columns <= 6; ++columns) {
-    Grid grid{std::min<i32>(b.hud.drawer_items, most_cells), columns, 0, 0, below};
+    Grid grid{std::min<i32>(b.hud.drawer_items, most_cells), columns};
     const i32 rows = std::max(1, grid.rows());
     grid.width = grid.cell_height =
-        std::min({b.pt(84), (width - (columns - 1) * gap) / columns, (height + gap) / rows - gap - below});
+        std::min({b.pt(84), (width - (columns - 1) * gap) / columns, (height + gap) / rows - gap});
     if (grid.width >= best.width) best = grid;
   }
   return best;
 }
 
-// Pictures get smaller before they lose their names.
-Grid drawer_grid(const FrameBuilder& b, i32 width, i32 height) {
-  if (b.hud.drawer_orders) return order_grid(b, width, height);
-  const Grid named = picture_grid(b, width, height, b.pt(offer_height));
-  return !b.hud.drawer_offers.empty() && named.width >= b.pt(60) ? named : picture_grid(b, width, height, 0);
-}
-
 void add_drawer_heading(FrameBuilder& b, const Rect& heading) {
   const i32 margin = b.pt(8), gap = b.pt(4), button = b.pt(44), tab = b.pt(84);
   const i32 x = heading.x + margin, y = heading.y + margin, last = right(heading) - margin - button;
-  // On the side of the battlefield: who taps there once more does not hit the minimap that lies below the drawer.
-  const bool closes_left = b.view.left_handed;
-  b.add(Control::close_drawer, {closes_left ? x : last, y, button, button}, Anchor::sheet);
+  b.add(Control::close_drawer, {x, y, button, button}, Anchor::sheet);
   if (b.hud.build_pages > 1) {
-    const i32 next = closes_left ? last : last - gap - button;
-    b.add(Control::page_previous, {next - gap - button, y, button, button}, Anchor::sheet);
-    b.add(Control::page_next, {next, y, button, button}, Anchor::sheet);
+    b.add(Control::page_previous, {last - gap - button, y, button, button}, Anchor::sheet);
+    b.add(Control::page_next, {last, y, button, button}, Anchor::sheet);
   }
-  if (!b.hud.builder_selected) return;  // who only takes orders has no other page
   const i32 tabs = heading.y + b.pt(56), tab_height = b.pt(36);
   b.add(Control::build_tab, {x, tabs, tab, tab_height}, Anchor::sheet);
   b.add(Control::orders_tab, {x + tab + gap, tabs, tab, tab_height}, Anchor::sheet);
-  if (b.hud.builds_in_fives) b.add(Control::times_five, {x + 2 * (tab + gap), tabs, button, tab_height}, Anchor::sheet);
+  b.add(Control::times_five, {x + 2 * (tab + gap), tabs, button, tab_height}, Anchor::sheet);
 }
 
 }  // namespace
@@ -104,15 +83,13 @@ void add_more_sheet(FrameBuilder& b, i32 end, i32 top, i32 floor) {
 
 void add_drawer(FrameBuilder& b) {
   const Rect safe = b.view.safe_area();
-  const i32 margin = b.pt(8), heading = b.pt(b.hud.builder_selected ? 100 : 56),
-            width = b.pt(drawer_width) - 2 * margin;
-  const Grid grid = drawer_grid(b, width, safe.height - heading - margin);
+  const i32 margin = b.pt(8), heading = b.pt(100), width = b.pt(drawer_width) - 2 * margin;
+  const Grid grid = picture_grid(b, width, safe.height - heading - margin);
   const Rect panel = b.frame.sheet = {safe.x, safe.y, width + 2 * margin, safe.height};
   add_drawer_heading(b, {panel.x, panel.y, panel.width, heading});
 
   const Rect area{panel.x + margin, panel.y + heading, width, grid.height(b)};
   add_grid(b, b.frame.drawer_cells, grid, {area.x, area.y});
-  b.frame.offers_named = grid.below > 0;
   b.frame.drawer_area = area;
 }
 

@@ -21,12 +21,12 @@ i32 add_left_column(FrameBuilder& b, const Lines& lines) {
     return Rect{lines.left_x, y, b.pt(76), b.pt(height)};
   };
   const Rect clear = next(52), add = next(52), queue = next(62);
-  if (b.hud.build_page_shown && b.hud.builds_in_fives) b.add(Control::times_five, next(44));
+  if (b.hud.build_page_shown) b.add(Control::times_five, next(44));
   const i32 below_banner = lines.field.y + 2 * b.pt(8) + b.pt(36);
   if (b.hud.pad.force_shown && y - b.pt(6) - b.pt(44) >= below_banner) b.add(Control::force, next(44));
   b.add(Control::queue, queue);
   b.add(Control::add, add);
-  b.add(b.hud.chat_open ? Control::close_chat : Control::clear, clear);
+  b.add(Control::clear, clear);
   return y;
 }
 
@@ -107,6 +107,7 @@ void arrange_tablet(FrameBuilder& b) {
   const i32 select_x = add_bottom_row(b, lines);
   add_banner(b, lines);
   const i32 x_max = lines.right_x - b.pt(8);
+  b.add_placement(lines.field.x, right(lines.field), x_max, lines.floor);
 
   const ControlRect* menu = b.frame.find(Control::menu);
   const i32 overlay_top = std::max({lines.field.y, bottom(menu->rect), bottom(b.frame.banner)});

@@ -66,11 +66,9 @@ PhoneGeometry phone_geometry(const Viewport& view, bool banner) {
   g.column_right = inner.x + view.pt(104);
   g.menu = {right(inner) - button, inner.y, button, button};
   g.pause = {g.menu.x - view.pt(4) - button, inner.y, button, button};
-  g.strip_x = g.column_right + view.pt(12);
-  g.strip_right = g.pause.x - view.pt(12);
   g.rail_x = right(inner) - view.pt(64);
   g.rail_top = inner.y + button + view.pt(8);
-  g.strip_bottom = inner.y + view.pt(strip_height);
+  g.strip_bottom = inner.y + view.pt(28);
   g.below_banner = g.strip_bottom + view.pt(4) + view.pt(banner ? 36 : 28);
   g.bottom_row = bottom(inner) - button;
   return g;

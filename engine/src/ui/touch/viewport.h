@@ -26,13 +26,10 @@ struct Viewport {
 };
 Viewport viewport_of(const display_layout::MatchLayout& layout, f32 control_scale, bool phone, bool left_handed);
 
-inline constexpr f32 strip_height = 34;  // in points: the digits of the resources can be read
-
 // Of a phone, for right-handed players.
 struct PhoneGeometry {
   i32 column_x = 0, column_right = 0;
   Rect pause, menu;
-  i32 strip_x = 0, strip_right = 0;  // of the resources, with the banner below them
   i32 rail_x = 0, rail_top = 0;
   i32 strip_bottom = 0, below_banner = 0, bottom_row = 0;
 };

@@ -10,9 +10,6 @@
 #include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
-#include "app/match/match-clock.h"
-#include "app/match/menus/pause-menu.h"
-#include "app/match/view/camera-and-modifiers.h"
 
 namespace zq::app {
 namespace {
@@ -54,28 +51,6 @@ void play_pad_feel(Runtime& runtime, Feel feel) {
 }
 
 namespace pad_access {
-namespace {
-
-// Its battery may have run out in the middle of a fight. Others don't wait for that.
-void pause_for_lone_player(Runtime& runtime) {
-  if (!in_match(runtime) || match_clock(runtime).paused) return;
-  if (!(current_extension_state(runtime) & network_match)) show_match_pause_menu(runtime);
-}
-
-// In place of its buttons stands that it is missing. Who has fingers on the screen sees the buttons for them, and can
-// tap off there what was latched.
-void tell_pads_gone(Runtime& runtime) {
-  if (!std::exchange(pad_state(runtime).input_seen, false)) return;
-  touch_hud::HudState& hud = touch_state(runtime).hud;
-  hud.pad = {};
-  if (!touch_controls_active(runtime)) {
-    hud.pad.hud = hud.pad.missed = true;
-    hud.latches.clear();
-    refresh_pointer_modifiers(runtime);
-  }
-}
-
-}  // namespace
 
 OpenPad* find_pad(PadState& state, u32 id) {
   auto& pads = state.pads;
@@ -93,16 +68,11 @@ void open_pad(Runtime& runtime, u32 id) {
     return;
   }
   *slot = {id, gamepad, {}};
-  forget_missed_pad(runtime);
   read_traits(*slot);
   const char* name = SDL_GetGamepadName(gamepad);
   std::printf("zaqmire: gamepad opened: %s (vendor 0x%04x, product 0x%04x)%s\n", name ? name : "unnamed",
               slot->traits.vendor, slot->traits.product, slot->traits.steam_input ? ", through Steam Input" : "");
   sync_sensors(runtime);
-}
-
-void forget_missed_pad(Runtime& runtime) {
-  if (pad_missed(runtime.touch.get())) touch_state(runtime).hud.pad = {};
 }
 
 void open_present_pads(Runtime& runtime) {
@@ -117,16 +87,12 @@ void close_pad(Runtime& runtime, u32 id) {
   if (!pad) return;
   SDL_CloseGamepad(std::exchange(*pad, {}).gamepad);
   PadState& state = pad_state(runtime);
-  const bool was_used = state.active_pad == id, was_in_hands = was_used && std::exchange(state.in_hands, false);
-  if (was_used) {
-    state.active_pad = 0;
-    // It will never tell that they have come back.
-    state.sticks = {};
-    state.triggers = {};
-    forget_held(runtime, true);
-  }
-  if (std::ranges::all_of(state.pads, [](const OpenPad& other) { return other.id == 0; })) tell_pads_gone(runtime);
-  if (was_in_hands) pause_for_lone_player(runtime);
+  if (state.active_pad != id) return;
+  state.active_pad = 0;
+  // It will never tell that they have come back.
+  state.sticks = {};
+  state.triggers = {};
+  forget_held(runtime, true);
 }
 
 void read_traits(OpenPad& pad) {

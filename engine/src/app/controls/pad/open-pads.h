@@ -14,7 +14,6 @@ OpenPad* find_pad(PadState&, u32 id);  // null unless it is open
 void open_pad(Runtime&, u32 id);       // four at most
 void open_present_pads(Runtime&);
 void close_pad(Runtime&, u32 id);
-void forget_missed_pad(Runtime&);  // another device is used, or it is back
 void read_traits(OpenPad& pad);
 void sync_sensors(Runtime&);  // gyroscopes run only while they are wanted
 

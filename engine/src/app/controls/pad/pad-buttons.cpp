@@ -6,11 +6,9 @@
 #include "app/controls/pad/pad-pointer.h"
 #include "app/controls/pad/pad-rings.h"
 #include "app/controls/touch/fingers/select-sheet.h"
-#include "app/controls/touch/hud-refresh.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/placing/build-tool.h"
 #include "app/match/view/camera-and-modifiers.h"
-#include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/settings/apply-settings.h"
 
@@ -38,27 +36,6 @@ void refresh_force(Runtime& runtime) {
   if (std::exchange(pad_state(runtime).force_held, held) != held) refresh_pointer_modifiers(runtime);
 }
 
-// The buttons that latch QUEUE and ADD open rings when they are held. Who clicks meanwhile, and has aimed at nothing in
-// the ring, holds them as one holds Shift.
-void hold_latch_for_click(Runtime& runtime, PadButton clicked) {
-  PadState& state = pad_state(runtime);
-  const Action click = binding_for(map_context(runtime), Layer::base, clicked).action;
-  if ((click != Action::click && click != Action::order_click) || !in_match(runtime)) return;
-  for (u8 index = 0; index < button_count; ++index) {
-    HeldButton& held = state.buttons[index];
-    const Action tap = held.tap_binding.action;
-    if (!held.down || held.latch || (tap != Action::queue_toggle && tap != Action::add_toggle)) continue;
-    const bool has_ring = state.ring.kind != PadRing::Kind::none && state.ring.opener == PadButton{index};
-    if (has_ring ? state.ring.aim.slot().has_value() : !held.hold.undecided()) continue;
-    if (has_ring) {
-      close_ring(runtime);
-      touch_dispatch_access::refresh_hud(runtime, now_ns(runtime));  // or it would still lie over the place clicked on
-    }
-    held.hold.use();
-    press_latch(runtime, PadButton{index}, tap == Action::add_toggle ? Action::add_latch : Action::queue_latch);
-  }
-}
-
 // A click counts with the selection and the view that were there at its press. QUEUE and ADD may come a moment late, B
 // takes it back, and who zooms out may begin a band.
 void finish_click_before(Runtime& runtime, Action action) {
@@ -71,7 +48,6 @@ void finish_click_before(Runtime& runtime, Action action) {
 
 void press(Runtime& runtime, PadButton button) {
   PadState& state = pad_state(runtime);
-  hold_latch_for_click(runtime, button);
   // A button that is held while another is pressed has served as its modifier, and is no tap any more.
   for (HeldButton& other : state.buttons) {
     if (other.tap_binding.action != Action::none) other.hold.use();
@@ -85,9 +61,6 @@ void press(Runtime& runtime, PadButton button) {
   }
   const Layer before = layer(runtime);  // the button may open another
   held.binding = binding_for(map_context(runtime), before, button);
-  if (held.binding.action == Action::none && end_screen_hides_cursor(runtime.endgame.get(), runtime.state))
-    held.binding = {Action::menu_confirm};  // it asks for any button
-  if (held.binding.action == Action::menu_confirm && confirms_by_click(runtime)) held.binding = {Action::click};
   held.tap_binding = tap_binding_for(map_context(runtime), before, button);
   finish_click_before(runtime, held.binding.action);
   if (held.binding.on_hold || held.binding.action == Action::group) return held.hold.press(now_ms(runtime));
@@ -104,12 +77,7 @@ void release(Runtime& runtime, PadButton button) {
   HeldButton held = std::exchange(state[button], {});
   const HoldEvent event = held.hold.release(now_ms(runtime), hold_ms(runtime, held.binding));
   if (held.latch) {
-    touch_hud::Latches& latches = touch_state(runtime).hud.latches;
-    if (held.tap_binding.action == Action::none) {
-      latches.release(*held.latch, now_ms(runtime), hold_ms(runtime, held.binding));
-    } else {
-      latches.cancel(*held.latch);  // it has served a click, and is no tap
-    }
+    touch_state(runtime).hud.latches.release(*held.latch, now_ms(runtime), hold_ms(runtime, held.binding));
     refresh_pointer_modifiers(runtime);
   } else if (held.binding.action == Action::group) {
     if (event == HoldEvent::tap && in_match(runtime)) {
@@ -160,7 +128,7 @@ void advance_holds(Runtime& runtime) {
   }
   if (!state[state.repeat_button].down) state.repeat_button = PadButton::none;
   if (state.repeat_button == PadButton::none) return;
-  for (u32 steps = state.menu_repeat.advance(now_ms(runtime)); steps > 0 && !stands_behind_list(runtime); --steps) {
+  for (u32 steps = state.menu_repeat.advance(now_ms(runtime)); steps > 0; --steps) {
     menu_step(runtime, state[state.repeat_button].binding.action);
   }
 }

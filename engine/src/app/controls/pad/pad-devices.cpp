@@ -15,7 +15,6 @@
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/made-input.h"
 #include "app/core/runtime/runtime.h"
-#include "app/match/menus/pause-menu.h"
 #include "app/match/placing/build-tool.h"
 #include "app/screens/settings/apply-settings.h"
 #include "base/enum-rows.h"
@@ -72,14 +71,9 @@ std::array<Vec2, 2> sticks_of(const OpenPad& pad) {
 // The sticks are those of the pad that was used last.
 void note_input(Runtime& runtime, const OpenPad& pad) {
   PadState& state = pad_state(runtime);
-  state.input_seen = state.in_hands = true;
+  state.input_seen = true;
   if (active_pad(runtime.pad.get()) != &pad) state.sticks = sticks_of(pad);
   state.active_pad = pad.id;
-}
-
-// Who has nothing else is taken to have keys, and needs no note.
-void note_keys(Runtime& runtime) {
-  if (runtime.touch || runtime.pad || fingers_expected(runtime)) touch_state(runtime).keys_in_use = true;
 }
 
 // Steam Input sends the grips of a pad as the keys F13 to F16.
@@ -88,10 +82,7 @@ bool take_grip_key(Runtime& runtime, const SDL_KeyboardEvent& key, bool& running
       {SDLK_F13, PadButton::r4}, {SDLK_F14, PadButton::r5}, {SDLK_F15, PadButton::l4}, {SDLK_F16, PadButton::l5}};
   const auto* grip = std::ranges::find(grips, key.key, &std::pair<SDL_Keycode, PadButton>::first);
   const OpenPad* pad = grip != std::end(grips) ? active_pad(runtime.pad.get()) : nullptr;
-  if (!pad) {
-    note_keys(runtime);
-    return false;
-  }
+  if (!pad) return false;
   pad_state(runtime).grip_keys_seen = true;
   if (key.repeat) return true;
   const base::ScopedValue flag{pad_state(runtime).running, &running};
@@ -186,8 +177,6 @@ void write_look(Runtime& runtime) {
   look.force_active = pad_force_held(runtime);
   look.groups_layer = in_match(runtime) && action_held(state, Action::groups_layer);
   look.over_build_button = pointer_on_build_button(runtime);
-  look.pointer_on = what_pointer_is_on(runtime);
-  look.in_menus = match_menu_shown(runtime) || touch_dispatch_access::dialog_takes_input(runtime);
   if (look.groups_layer && look.map.two_trackpads) {
     look.group_ring_shown = true;
     look.group_ring = make_group_ring(touch_viewport(runtime));
@@ -202,40 +191,12 @@ void write_look(Runtime& runtime) {
   if (hud.sheet != touch_hud::Sheet::select) hud.sheet_focus.reset();
 }
 
-// A window that opens under a mouse tells of it by a motion that leads nowhere.
-bool of_others(const SDL_Event& event) {
-  if (event.type == SDL_EVENT_MOUSE_MOTION)
-    return event.motion.which != pad_input_id && (event.motion.xrel != 0 || event.motion.yrel != 0);
-  return event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_MOUSE_BUTTON_DOWN ||
-         event.type == SDL_EVENT_MOUSE_WHEEL;
-}
-
-// Menus take the first gamepad to be what the player has in hands, until something else is used.
-bool awaited(const Runtime& runtime) {
-  const PadState& state = *runtime.pad.get();
-  return !runtime.match && !state.others_used &&
-         std::ranges::any_of(state.pads, [](const OpenPad& pad) { return pad.id != 0; });
-}
-
-void note_others(Runtime& runtime) {
-  if (!runtime.pad || std::exchange(pad_state(runtime).others_used, true) || pad_used(runtime)) return;
-  if (runtime.touch) touch_state(runtime).hud.pad = {};
-}
-
 }  // namespace
 
 bool take_pad_event(Runtime& runtime, const SDL_Event& event, bool& running) {
-  const bool clicked = event.type == SDL_EVENT_MOUSE_BUTTON_DOWN;
-  const bool typed = event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP;
-  // A pad chooses in the menus by keys and clicks of its own.
-  if ((typed ? event.key.which : clicked ? event.button.which : 0) == pad_input_id) return false;
-  if (of_others(event)) note_others(runtime);
-  if (event.type == SDL_EVENT_KEY_DOWN || clicked) {
-    forget_missed_pad(runtime);
-    if (runtime.pad) pad_state(runtime).in_hands = false;
+  if (event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP) {
+    return take_grip_key(runtime, event.key, running);
   }
-  if (typed) return take_grip_key(runtime, event.key, running);
-  if (clicked && event.button.which != SDL_TOUCH_MOUSEID) note_keys(runtime);
   if (event.type < SDL_EVENT_JOYSTICK_AXIS_MOTION || event.type >= SDL_EVENT_FINGER_DOWN) return false;
   if (event.type < SDL_EVENT_GAMEPAD_AXIS_MOTION) return true;  // a pad tells it all once more as a joystick
   const base::ScopedValue flag{pad_state(runtime).running, &running};
@@ -249,17 +210,12 @@ void tick_pad(Runtime& runtime) {
   if (!active_pad(runtime.pad.get()) && SDL_WasInit(SDL_INIT_GAMEPAD) && SDL_HasGamepad()) open_present_pads(runtime);
   if (!runtime.pad) return;
   const u64 now = now_ns(runtime), last = std::exchange(pad_state(runtime).last_tick, now);
-  if (std::exchange(pad_state(runtime).screen, runtime.state.screen) != runtime.state.screen)
-    pad_state(runtime).screen_since = now / ns_in_ms;
   const u64 elapsed = last != 0 && last < now ? std::min(now - last, 100 * ns_in_ms) : 0;
   for (const OpenPad& pad : pad_state(runtime).pads) {
     if (pad.gamepad && !SDL_GamepadConnected(pad.gamepad)) close_pad(runtime, pad.id);
   }
   sync_sensors(runtime);
-  const bool in_battle = in_match(runtime), left_battle = std::exchange(pad_state(runtime).in_battle, in_battle);
   if (!pad_used(runtime)) return;
-  // Where the stick left the pointer in a battle, it has nothing to point at in a menu.
-  if (left_battle && !in_battle && pad_state(runtime).in_hands) leave_pointer(runtime);
   forget_lost_releases(runtime);
   configure_pointers(runtime);
   refresh_targets(runtime);
@@ -279,10 +235,8 @@ void pad_screen_changed(Runtime& runtime) {
 
 bool pad_used(const Runtime& runtime) {
   const PadState* state = runtime.pad.get();
-  return state && (state->input_seen || state->forced_used || awaited(runtime));
+  return state && (state->input_seen || state->forced_used);
 }
-
-bool pad_missed(const TouchState* touch) { return touch && touch->hud.pad.missed; }
 
 bool pad_force_held(const Runtime& runtime) {
   return (runtime.pad && runtime.pad.get()->force_held) || (runtime.touch && runtime.touch.get()->hud.force_held);
@@ -301,7 +255,6 @@ bool pad_left_pointer(Runtime& runtime) {
   if (!runtime.pad) return false;
   const PadState& state = *runtime.pad.get();
   const Vec2 now{runtime.state.pointer_x, runtime.state.pointer_y};
-  if (!state.input_seen && awaited(runtime)) return true;
   return in_match(runtime) ? state.ring.by_pad && state.ring.anchor == now : runtime.state.pointer_left();
 }
 

@@ -10,14 +10,12 @@ namespace zq::app {
 class Runtime;
 struct PadState;
 struct RunState;
-struct TouchState;
 
 bool take_pad_event(Runtime&, const SDL_Event&, bool& running);
 void tick_pad(Runtime&);
 void pad_screen_changed(Runtime&);  // buttons that are down count no more
 
 bool pad_used(const Runtime&);                             // one has been played with
-bool pad_missed(const TouchState*);                        // it is gone, and the player uses nothing else
 bool pad_force_held(const Runtime&);                       // on a pad or on the screen
 bool pad_moved_pointer(const PadState*, const RunState&);  // to where it is now
 bool pad_stick_rests(Runtime&);                            // that brought it there

@@ -56,18 +56,8 @@ void zoom(Runtime& runtime, f32 doublings) {
   zoom_match_about(runtime, std::exp2(doublings), at.x, at.y);
 }
 
-// Thumb and shoulder button move at the same time, so the stick aims before the ring is there.
-bool ring_may_open(Runtime& runtime) {
-  return std::ranges::any_of(pad_state(runtime).buttons, [](const HeldButton& held) {
-    return held.hold.undecided() &&
-           (held.binding.action == Action::order_ring || held.binding.action == Action::build_ring);
-  });
-}
-
 Vec2 pointing_stick(Runtime& runtime) {
-  return pad_state(runtime).stick_aimed || ring_may_open(runtime)
-             ? Vec2{}
-             : stick(pad_state(runtime), engine_settings(runtime), Side::right);
+  return pad_state(runtime).stick_aimed ? Vec2{} : stick(pad_state(runtime), engine_settings(runtime), Side::right);
 }
 
 void let_ring_have_stick(Runtime& runtime) {
@@ -91,10 +81,7 @@ void steer_menus(Runtime& runtime) {
   const Vec2 way = dominant_direction(stick(state, engine_settings(runtime), Side::left), 0.5f);
   const Action step = way.x != 0 ? (way.x < 0 ? Action::menu_left : Action::menu_right)
                                  : (way.y < 0 ? Action::menu_up : Action::menu_down);
-  const bool held = way == state.stick_repeat.direction;
-  for (u32 steps = state.stick_repeat.steps(way, now_ms(runtime)); steps > 0; --steps) {
-    if (!held || !stands_behind_list(runtime)) menu_step(runtime, step);
-  }
+  for (u32 steps = state.stick_repeat.steps(way, now_ms(runtime)); steps > 0; --steps) menu_step(runtime, step);
 
   if (stick_is_pointer(runtime)) return move_stick_cursor(runtime, {});
   if (pad_settings(runtime).right_stick == choices::RightStick::nothing) return;
@@ -147,16 +134,14 @@ void point_with_stick(Runtime& runtime) {
   }
   if (at.x < static_cast<f32>(runtime.layout.side_width) && !radar_contains(runtime, at.x, at.y)) {
     state.stick_cursor.reset();
-    const Vec2 way = dominant_direction(pushed, 0.3f);  // on the map it would move already
+    const Vec2 way = dominant_direction(pushed, 0.5f);
     for (u32 steps = state.gadget_repeat.steps(way, now_ms(runtime)); steps > 0; --steps) step_to_gadget(runtime, way);
     return;
   }
   state.gadget_repeat = {};
   const bool free = state.mouse.left_held || state.mouse.right_held || placing_building(runtime) ||
                     hud_page(runtime).hovered || !battlefield_contains(runtime, at.x, at.y);
-  const bool moved = state.stick_cursor.moving();
   move_stick_cursor(runtime, free ? std::span<const Vec2>{} : state.targets);
-  if (moved && !state.stick_cursor.moving()) settle_building(runtime, false);
 }
 
 // Up and down zooms, a flick to a side turns the build page.

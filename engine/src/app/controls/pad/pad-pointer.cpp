@@ -8,7 +8,6 @@
 #include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/fingers/battlefield-gestures.h"
 #include "app/controls/touch/fingers/gadget-search.h"
-#include "app/controls/touch/fingers/placement-ghost.h"
 #include "app/controls/touch/hud-refresh.h"
 #include "app/controls/touch/made-input.h"
 #include "app/controls/touch/sheet-gadgets.h"
@@ -17,7 +16,6 @@
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/megamap/megamap.h"
 #include "app/match/placing/build-tool.h"
-#include "app/match/placing/click-snap.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
@@ -61,31 +59,12 @@ void send_motion(Runtime& runtime) {
   runtime.state.pointer_y = at.y;
 }
 
-// Enemies drive out from under the pointer between the line above the field and the press. So whom it has named a
-// moment ago is still meant.
-u16 enemy_just_named(Runtime& runtime, FramePoint pointer) {
-  constexpr u64 moment = 300;  // milliseconds
-  constexpr f32 at_rest = 12;  // points
-  const NamedEnemy& named = pad_state(runtime).named;
-  const bool still_meant = now_ms(runtime) < named.at_ms + moment && !command_armed(runtime) &&
-                           !pad_force_held(runtime) && !megamap_shown(runtime) &&
-                           lives(runtime.match->world.units[named.unit]) &&
-                           (pointer - named.pointer).length() <= touch::points_to_pixels(runtime, at_rest);
-  return still_meant ? named.unit : u16{0};
-}
-
 // A click that would just miss a unit hits it, and one that can't build is felt.
 void aim_click(Runtime& runtime, FramePoint at, bool primary) {
   if (!placing_building(runtime)) {
-    const bool right_orders = touch::right_click_interface(runtime);
-    if (!primary && !right_orders) return;
-    if (!right_orders) pad_state(runtime).mouse.enemy = enemy_just_named(runtime, at);
-    if (!pad_state(runtime).mouse.enemy)
-      place_pointer(runtime, touch::fat_finger_point(runtime, at, touch::AimedWith::pad));
+    if (primary || touch::right_click_interface(runtime)) place_pointer(runtime, touch::fat_finger_point(runtime, at));
   } else if (primary) {
-    settle_building(runtime, true);
-    const auto [x, y] = *pad_state(runtime).pointer;
-    const auto site = build_site_under(runtime, x, y);
+    const auto site = build_site_under(runtime, at.x, at.y);
     if (!site || !site->buildable) play_haptic(runtime, Haptic::refused);
   }
 }
@@ -96,12 +75,6 @@ void press_mouse(Runtime& runtime, bool primary) {
   send_motion(runtime);
   const bool on_field = in_match(runtime) && !hud_page(runtime).hovered && touch::on_open_battlefield(runtime, at);
   const bool on_build_button = pointer_on_build_button(runtime);
-  if (primary) state.mouse.enemy = 0;
-  if (state.mouse.left_held + state.mouse.right_held == 1) {
-    state.mouse.pressed_ms = now_ms(runtime);
-    state.mouse.stick_moved =
-        stick_is_pointer(runtime) && stick_deflection(stick(state, engine_settings(runtime), Side::right)) > 0;
-  }
   if (on_field) aim_click(runtime, at, primary);
   if (!primary) {
     state.mouse.right_on_build_button = on_build_button;
@@ -120,61 +93,20 @@ void press_mouse(Runtime& runtime, bool primary) {
     pointer_state(runtime).press.modifiers |= SDL_KMOD_SHIFT;
 }
 
-// If he is gone, the army stays as it is.
-void release_attack(Runtime& runtime, u16 enemy) {
-  pointer_state(runtime).left.active = pointer_state(runtime).left_pressed = false;
-  send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_UP, SDL_BUTTON_LEFT, 1);
-  if (runtime.match->world.units[enemy].type_index)
-    carry_out(runtime, OrderCommand::click, enemy, {}, queueing(runtime));
-  use_latch(runtime, ActionClass::order);
-}
-
-// It means what was under the pointer then, and neither draws a box nor pulls the map.
-bool short_press_on_the_way(Runtime& runtime) {
-  constexpr u64 longest = 200;
-  const PadMouse& mouse = pad_state(runtime).mouse;
-  return mouse.stick_moved && now_ms(runtime) < mouse.pressed_ms + longest;
-}
-
-// Between two buildings of a row the button for QUEUE is let go, as it is also one for other things.
-void keep_building_in_hand(Runtime& runtime) {
-  CommandState& command = command_state(runtime);
-  if (placing_building(runtime) && std::exchange(command.queues, false)) command.row = true;
-}
-
-void release_left(Runtime& runtime, PadMouse mouse) {
-  const FramePoint at = sync_pointer(runtime);
-  const bool in_battle = in_match(runtime),
-             clicks = in_battle && pointer_state(runtime).left.active && short_press_on_the_way(runtime),
-             boxes = in_battle && !clicks && !match_drag_is_click(runtime);
-  if (in_battle && !boxes && mouse.enemy) return release_attack(runtime, mouse.enemy);
-  if (boxes) mouse.left_uses = touch::box_gives_orders(runtime) ? ActionClass::order : ActionClass::selection;
-  if (clicks) {
-    LeftDrag& drag = pointer_state(runtime).left;
-    drag.active = false;
-    place_pointer(runtime, {drag.x, drag.y});
+void release_mouse(Runtime& runtime, bool primary) {
+  PadMouse mouse = pad_state(runtime).mouse;
+  sync_pointer(runtime);
+  if (!primary) {
+    send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_UP, SDL_BUTTON_RIGHT, 1);
+    if (!mouse.right_on_build_button || !in_match(runtime)) return;
+    play_haptic(runtime, Haptic::armed);
+    return use_latch(runtime, ActionClass::build_button);
+  }
+  if (in_match(runtime) && !match_drag_is_click(runtime)) {
+    mouse.left_uses = touch::box_gives_orders(runtime) ? ActionClass::order : ActionClass::selection;
   }
   send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_UP, SDL_BUTTON_LEFT, mouse.click_count);
-  if (clicks) place_pointer(runtime, at);
-  keep_building_in_hand(runtime);
   if (mouse.left_uses) use_latch(runtime, *mouse.left_uses);
-}
-
-void release_mouse(Runtime& runtime, bool primary) {
-  const PadMouse mouse = pad_state(runtime).mouse;
-  if (primary) return release_left(runtime, mouse);
-  const FramePoint at = sync_pointer(runtime);
-  RightDrag& drag = pointer_state(runtime).right;
-  const bool clicks = drag.active && short_press_on_the_way(runtime);
-  if (clicks) {
-    drag.panning = false;
-    place_pointer(runtime, {drag.x, drag.y});
-  }
-  send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_UP, SDL_BUTTON_RIGHT, 1);
-  if (clicks) place_pointer(runtime, at);
-  if (!mouse.right_on_build_button || !in_match(runtime)) return;
-  play_haptic(runtime, Haptic::armed);
-  use_latch(runtime, ActionClass::build_button);
 }
 
 }  // namespace
@@ -209,19 +141,6 @@ void apply_step(Runtime& runtime, const PointerStep& step, bool with_feel) {
   if (with_feel && step.ticks > 0) play_pad_feel(runtime, Feel::pointer_tick);
 }
 
-void note_named_enemy(Runtime& runtime, u16 enemy) {
-  pad_state(runtime).named = {enemy, game_pointer(runtime), now_ms(runtime)};
-}
-
-void settle_building(Runtime& runtime, bool pressed) {
-  if (!placing_building(runtime) || !pad_settings(runtime).magnetism) return;
-  const FramePoint at = sync_pointer(runtime);
-  const auto site = deposit_site_meant(runtime, at.x, at.y);
-  if (!site) return;
-  const FramePoint deposit = touch::middle_shown(runtime, *site);
-  if (pressed || !pad_state(runtime).stick_cursor.left_behind(deposit, at)) place_pointer(runtime, deposit);
-}
-
 void pointer_button(Runtime& runtime, bool primary, bool down) {
   PadMouse& mouse = pad_state(runtime).mouse;
   u8& holders = primary ? mouse.left_held : mouse.right_held;
@@ -233,16 +152,6 @@ bool pointer_on_build_button(Runtime& runtime) {
   if (!in_match(runtime)) return false;
   const auto hovered = hud_page(runtime).hovered;
   return hovered && is_build_button(runtime, *hovered);
-}
-
-touch_hud::PointerOn what_pointer_is_on(Runtime& runtime) {
-  using enum touch_hud::PointerOn;
-  const FramePoint at = game_pointer(runtime);
-  if (!in_match(runtime)) return panel;
-  if (radar_contains(runtime, at.x, at.y)) return map;
-  if (unit_info_covers(runtime, at.x, at.y)) return unit_info_done_at(runtime, at.x, at.y) ? button : panel;
-  if (hud_page(runtime).hovered) return button;
-  return touch::on_open_battlefield(runtime, at) ? map : panel;
 }
 
 }  // namespace zq::app::pad_access

@@ -1,5 +1,7 @@
 #include "app/controls/pad/pad-rings.h"
 
+#include <SDL3/SDL.h>
+
 #include <algorithm>
 
 #include "app/controls/pad/open-pads.h"
@@ -7,14 +9,13 @@
 #include "app/controls/pad/pad-pointer.h"
 #include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/fingers/radial-orders.h"
+#include "app/controls/touch/made-input.h"
 #include "app/controls/touch/sheet-gadgets.h"
 #include "app/core/runtime/runtime.h"
-#include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/view/camera-and-modifiers.h"
-#include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/screens/settings/apply-settings.h"
@@ -62,35 +63,21 @@ void take_ring(Runtime& runtime, Kind kind, PadButton opener) {
 
 // --- What the build ring holds ---
 
-// They tell where they lead: "2/3". Empty pages are left out and not counted.
-void add_page_turners(Runtime& runtime, BuildRingContent& content) {
-  constexpr std::size_t west = 6, east = 2;
-  const std::vector<i32> pages = primary_unit_build_pages(runtime);
-  for (const auto& [place, kind] :
-       {std::pair{west, BuildWedgeKind::page_previous}, {east, BuildWedgeKind::page_next}}) {
-    const i32 page = touch::build_ring_page_beside(runtime, kind == BuildWedgeKind::page_next);
-    const auto number = std::ranges::upper_bound(pages, page) - pages.begin();
-    const std::string leads_to = page == 0 ? "ORDERS" : std::to_string(number) + "/" + std::to_string(pages.size());
-    content.slots[place] = {kind, -1, 0, true, leads_to};
-  }
-}
-
 BuildRingContent build_page_content(Runtime& runtime) {
-  constexpr std::size_t unit_wedges[] = {0, 1, 3, 4, 5, 7};
+  constexpr std::size_t unit_wedges[] = {0, 1, 3, 4, 5, 7}, west = 6, east = 2;
   BuildRingContent content;
-  // A building keeps its wedge where a mission leaves out others, unless the page has more places than the ring.
-  std::vector<u16> gadgets = build_page_places(runtime);
-  if (gadgets.size() > std::size(unit_wedges)) gadgets = build_page_gadgets(runtime);
+  const std::vector<u16> gadgets = build_page_gadgets(runtime);
   const auto host = build_panel_host(runtime);
   for (std::size_t i = 0; i < std::min(gadgets.size(), std::size(unit_wedges)); ++i) {
-    if (vacant_build_place(runtime, gadgets[i])) continue;
     const u16 type = host.type_index(host.user_data, hud_gadgets(runtime)[gadgets[i]].common.name.c_str());
     const i64 queued = type ? queued_build_count(*runtime.match, pointer_state(runtime).primary_unit, type) : 0;
     content.slots[unit_wedges[i]] = {BuildWedgeKind::unit, static_cast<i16>(gadgets[i]),
                                      static_cast<u16>(std::clamp<i64>(queued, 0, UINT16_MAX)),
                                      !hud_page(runtime).states[gadgets[i]].grayedout};
   }
-  if (touch::build_ring_page_beside(runtime, true) != hud_page(runtime).build_page) add_page_turners(runtime, content);
+  const bool turns = primary_unit_build_pages(runtime).size() > 1 || gadgets.size() > std::size(unit_wedges);
+  content.slots[west] = {BuildWedgeKind::page_previous, -1, 0, turns};
+  content.slots[east] = {BuildWedgeKind::page_next, -1, 0, turns};
   return content;
 }
 
@@ -106,12 +93,10 @@ BuildRingContent orders_content(Runtime& runtime) {
       return hud_gadgets(runtime)[index].common.name.find(standing_toggles[i]) != std::string::npos;
     });
     const bool found = gadget != toggles.end();
-    content.slots[wedges[i].first] = {wedges[i].second, found ? static_cast<i16>(*gadget) : i16{-1}, 0, found,
-                                      found ? match_button_words(hud_page(runtime), *gadget) : ""};
+    content.slots[wedges[i].first] = {wedges[i].second, found ? static_cast<i16>(*gadget) : i16{-1}, 0, found};
   }
   content.slots[6] = {info, -1, 0, true};
   content.slots[4] = {self_destruct, -1, 0, true};
-  if (primary_unit_builds(runtime.match.get(), pointer_state(runtime))) add_page_turners(runtime, content);
   return content;
 }
 
@@ -120,21 +105,14 @@ void fill_build_ring(Runtime& runtime, Point origin) {
   const World& world = runtime.match->world;
   const bool builds = primary_unit_builds(runtime.match.get(), pointer_state(runtime));
   ring.factory = builds && definition_of(world, world.units[ring.builder])->bmcode == 0;
-  const bool pictures = builds && hud_page(runtime).build_page > 0;
-  hud_of(runtime).build_ring = make_build_ring(origin, pictures ? build_page_content(runtime) : orders_content(runtime),
-                                               touch::ring_viewport(runtime));
+  hud_of(runtime).build_ring =
+      make_build_ring(origin, builds ? build_page_content(runtime) : orders_content(runtime), touch_viewport(runtime));
 }
 
 // --- Giving ---
 
 // The grip that queues orders counts five at a time here.
-bool presses_by_fives(Runtime& runtime) {
-  const Latches& latches = hud_of(runtime).latches;
-  return pad_state(runtime).ring.factory && (latches.active(Latch::queue) || latches.active(Latch::times_five));
-}
-
 void press_factory_button(Runtime& runtime, std::size_t gadget, bool left) {
-  pad_state(runtime).ring.served = true;
   Latches& latches = hud_of(runtime).latches;
   const bool borrowed = latches.active(Latch::queue) && !latches.active(Latch::times_five);
   if (borrowed) latches.press(Latch::times_five, now_ms(runtime));
@@ -155,27 +133,18 @@ void give_order_wedge(Runtime& runtime, RadialSlot slot, bool arm) {
   }
 }
 
-bool stands(const touch_hud::BuildSlot& slot) {
-  return slot.kind >= BuildWedgeKind::fire_orders && slot.kind <= BuildWedgeKind::cloak;
-}
-
 void give_build_wedge(Runtime& runtime, touch_hud::BuildSlot slot, bool on_release) {
   using enum BuildWedgeKind;
   if (!slot.enabled) return;
   const auto gadget = static_cast<std::size_t>(slot.gadget);
   if (slot.kind == page_previous || slot.kind == page_next) {
-    touch::turn_build_ring_page(runtime, slot.kind == page_next);
+    press_match_key(runtime, slot.kind == page_next ? SDLK_PERIOD : SDLK_COMMA);
     return refresh_rings(runtime);
   }
-  if (slot.kind == unit && pad_state(runtime).ring.factory) {
-    if (!on_release || !pad_state(runtime).ring.served) press_factory_button(runtime, gadget, true);
-    if (on_release) close_ring(runtime);
-    return;
-  }
-  // Letting go leaves standing orders as they are, and destroys nothing.
-  if (slot.kind == self_destruct || stands(slot)) {
+  // Letting go orders nothing of a factory, and destroys nothing.
+  if (slot.kind == self_destruct || (slot.kind == unit && pad_state(runtime).ring.factory)) {
     if (on_release) return close_ring(runtime);
-    if (stands(slot)) activate_match_hud(runtime, gadget, true);
+    if (slot.kind == unit) press_factory_button(runtime, gadget, true);
     return;
   }
   close_ring(runtime);
@@ -203,30 +172,10 @@ std::optional<Thumb> aiming_thumb(Runtime& runtime, const RingShape& shape) {
   return Thumb{moved * (1 / radius), static_cast<f32>(shape.hub) / radius};
 }
 
-RingAim aimed_at(Runtime& runtime) {
-  const PadRing& ring = pad_state(runtime).ring;
-  const auto aimed = ring.aim.slot();
-  if (!aimed) return RingAim::nothing;
-  const touch_hud::BuildSlot* slot = aimed_build_slot(runtime);
-  if (!(slot ? slot->enabled : hud_of(runtime).radial.slots[*aimed].available)) return RingAim::refused;
-  const Radial& orders = hud_of(runtime).radial;
-  if (!slot) return touch::picked_aim(orders, orders.slots[*aimed].item);
-  if (slot->kind == BuildWedgeKind::self_destruct) return RingAim::self_destruct;
-  if (slot->kind == BuildWedgeKind::unit && ring.factory)
-    return ring.held && !ring.served ? RingAim::first_product : RingAim::product;
-  if (stands(*slot)) return RingAim::standing;
-  const bool turns = slot->kind == BuildWedgeKind::page_previous || slot->kind == BuildWedgeKind::page_next;
-  if (turns) return RingAim::page;
-  return slot->kind == BuildWedgeKind::unit ? RingAim::order : RingAim::deed;
-}
-
 void time_self_destruct(Runtime& runtime) {
   const touch_hud::BuildSlot* slot = aimed_build_slot(runtime);
   auto& since = pad_state(runtime).ring.destruct_since_ms;
-  // A thumb that only rests there on its way to another wedge destroys nothing.
-  const bool meant =
-      action_held(pad_state(runtime), Action::ring_give) || action_held(pad_state(runtime), Action::ring_arm);
-  if (!meant || !slot || slot->kind != BuildWedgeKind::self_destruct) return since.reset();
+  if (!slot || slot->kind != BuildWedgeKind::self_destruct) return since.reset();
   if (!since) since = now_ms(runtime);
   if (now_ms(runtime) < *since + self_destruct_hold_ms) return;
   close_ring(runtime);
@@ -236,7 +185,6 @@ void time_self_destruct(Runtime& runtime) {
 }  // namespace
 
 void open_order_ring(Runtime& runtime, PadButton button) {
-  stop_match_tracking(runtime);  // else the view goes on under the thumb that aims
   hud_of(runtime).build_ring_open = false;
   touch::open_radial(runtime, sync_pointer(runtime));
   take_ring(runtime, Kind::order, button);
@@ -247,12 +195,8 @@ void open_build_ring(Runtime& runtime, PadButton button) {
   hud.radial_open = false;
   touch::close_sheet(runtime, true);
   if (pointer_state(runtime).primary_unit == 0) return close_ring(runtime);
-  if (primary_unit_builds(runtime.match.get(), pointer_state(runtime))) {
-    const std::vector<i32> pages = primary_unit_build_pages(runtime);
-    const i32 shown = hud_page(runtime).build_page;
-    if (shown < 1 || !std::ranges::count(pages, shown))
-      open_match_build_page(runtime, pages.empty() ? 1 : pages.front());
-  }
+  if (primary_unit_builds(runtime.match.get(), pointer_state(runtime)) && hud_page(runtime).build_page < 1)
+    open_match_build_page(runtime, 1);
   take_ring(runtime, Kind::build, button);
   fill_build_ring(runtime, rounded(sync_pointer(runtime)));
   hud.build_ring_open = true;
@@ -293,9 +237,7 @@ void reduce_ring(Runtime& runtime) {
 void close_ring(Runtime& runtime) {
   const Kind kind = std::exchange(pad_state(runtime).ring, {}).kind;
   if (kind == Kind::order) hud_of(runtime).radial_open = false;
-  if (kind != Kind::build) return;
-  hud_of(runtime).build_ring_open = false;
-  hud_of(runtime).tip = {};
+  if (kind == Kind::build) hud_of(runtime).build_ring_open = false;
 }
 
 void refresh_rings(Runtime& runtime) {
@@ -308,16 +250,6 @@ void refresh_rings(Runtime& runtime) {
   fill_build_ring(runtime, hud.build_ring.origin);
 }
 
-// The ring's pictures have no names. For as long as the thumb rests there.
-void tell_of_aimed_building(Runtime& runtime, const RingShape& shape) {
-  const touch_hud::BuildSlot* slot = aimed_build_slot(runtime);
-  if (!slot || slot->kind != BuildWedgeKind::unit) return;
-  constexpr u64 renewed_ms = 500;
-  if (hud_of(runtime).tip.until_ms > now_ms(runtime) + renewed_ms) return;
-  touch_dispatch_access::tell_what_is_built(runtime, static_cast<std::size_t>(slot->gadget), shape.centre,
-                                            now_ns(runtime));
-}
-
 void aim_ring(Runtime& runtime) {
   const RingShape* shape = shown_ring(runtime);
   if (!shape) return;
@@ -326,12 +258,8 @@ void aim_ring(Runtime& runtime) {
     const auto before = ring.aim.slot(), aimed = ring.aim.aim(thumb->vector, thumb->dead_zone);
     ring.aim_vector = thumb->vector;
     if (aimed) ring.aimed_in_hold = true;
-    if (aimed && aimed != before) {
-      play_pad_feel(runtime, Feel::ring_step);
-      hud_of(runtime).tip = {};
-    }
+    if (aimed && aimed != before) play_pad_feel(runtime, Feel::ring_step);
   }
-  tell_of_aimed_building(runtime, *shape);
   time_self_destruct(runtime);
 }
 
@@ -343,9 +271,6 @@ void write_ring_look(Runtime& runtime, PadLook& look) {
   const f32 reach = static_cast<f32>(shape->radius) / std::max(ring.aim_vector.length(), 1.0f);
   look.aim_at = rounded(frame_point(shape->centre) + ring.aim_vector * reach);
   look.ring_by_pad = ring.by_pad;
-  look.ring_held = ring.held;
-  look.ring_aim = aimed_at(runtime);
-  look.by_fives = presses_by_fives(runtime);
   if (const touch_hud::BuildSlot* slot = aimed_build_slot(runtime); slot && ring.destruct_since_ms) {
     look.hold_progress = static_cast<f32>(now_ms(runtime) - *ring.destruct_since_ms) / self_destruct_hold_ms;
     look.hold_at = middle(slot->rect);

@@ -8,7 +8,6 @@
 #include "ui/pad/pad-aim.h"
 #include "ui/pad/pad-models.h"
 #include "ui/pad/pad-timers.h"
-#include "ui/screens/screen.h"
 
 struct SDL_Gamepad;
 
@@ -40,18 +39,8 @@ struct HeldButton {
 struct PadMouse {
   u8 left_held = 0, right_held = 0;  // by so many buttons
   u8 click_count = 1;
-  u64 pressed_ms = 0;                               // the first that is down
-  bool stick_moved = false;                         // then: many press before their thumb is at rest
   std::optional<touch_hud::ActionClass> left_uses;  // the latch that its click will have served
-  u16 enemy = 0;                                    // whom its click will attack, wherever he is by then
   bool right_on_build_button = false, drag_felt = false;
-};
-
-// Whom a click would attack, as the line above the field said last.
-struct NamedEnemy {
-  u16 unit = 0;
-  FramePoint pointer = {};
-  u64 at_ms = 0;
 };
 
 // The ring itself is the touch controls'; this is how a pad holds and aims it.
@@ -66,7 +55,7 @@ struct PadRing {
   pad_controls::WedgeAim aim{12};
   FramePoint aim_vector = {};
   u16 builder = 0;
-  bool factory = false, served = false;       // a works, and it has been told something already
+  bool factory = false;
   std::optional<u64> destruct_since_ms = {};  // the aim rests on that wedge
 };
 
@@ -86,12 +75,8 @@ struct PadState {
   std::array<OpenPad, 4> pads{};
   u32 active_pad = 0;  // that was used last
   bool input_seen = false, grip_keys_seen = false;
-  bool in_hands = false;     // and nothing else since
-  bool others_used = false;  // a mouse or keys, since the first pad is there
   u64 last_tick = 0;
-  Screen screen = Screen::main_menu;       // in the last frame
-  u64 screen_since = 0, confirmed_at = 0;  // milliseconds
-  bool* running = nullptr;                 // of the event that is being handled
+  bool* running = nullptr;  // of the event that is being handled
 
   std::array<HeldButton, pad_controls::button_count> buttons{};
   std::array<pad_controls::TriggerButton, 2> triggers{};  // left and right, as are the sticks
@@ -102,7 +87,6 @@ struct PadState {
 
   std::optional<FramePoint> pointer;
   PadMouse mouse;
-  NamedEnemy named;
   pad_controls::PadPointer right_pad, left_pad;
   pad_controls::StickCursor stick_cursor;
   pad_controls::GyroPointer gyro;
@@ -114,7 +98,6 @@ struct PadState {
   std::vector<FramePoint> targets;  // units on the screen
   u64 last_move_ns = 0;
   bool pointed = false;                      // the pointer moved after the focus of the menus
-  bool in_battle = false;                    // a frame ago, and no menu lay over it
   std::optional<std::pair<i32, u16>> hover;  // the game's cursor and the unit under it, a frame ago
 
   PadRing ring;

@@ -19,7 +19,6 @@
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/render.h"
-#include "app/match/battle-panels/unit-info.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/match-pointer-state.h"
@@ -81,7 +80,7 @@ void land(Runtime& runtime, const FingerSample& sample) {
   TouchState& touch = touch_state(runtime);
   const auto finger = std::ranges::find(touch.fingers, FingerClaim::none, &ClaimedFinger::claim);
   if (finger == touch.fingers.end()) return;
-  touch.pointer_in_use = touch.keys_in_use = false;
+  touch.pointer_in_use = false;
   pointer_state(runtime).mouse = false;  // so that a finger at the edge doesn't scroll
   *finger = {};
   finger->id = sample.id;
@@ -100,12 +99,6 @@ void land(Runtime& runtime, const FingerSample& sample) {
   finger_landed(runtime, static_cast<std::size_t>(finger - touch.fingers.begin()), sample.time_ns);
 }
 
-// A tap on the battlefield does nothing but close it.
-bool taps_beside_unit_info(Runtime& runtime, const ClaimedFinger& finger) {
-  return unit_info_open(runtime) && finger.claim != FingerClaim::frontend && !finger.travelled && !finger.held &&
-         !unit_info_covers(runtime, finger.landing_point.x, finger.landing_point.y);
-}
-
 void follow(Runtime& runtime, std::size_t slot, FingerPhase phase, const FingerSample& sample) {
   TouchState& touch = touch_state(runtime);
   ClaimedFinger& finger = touch.fingers[slot];
@@ -115,7 +108,7 @@ void follow(Runtime& runtime, std::size_t slot, FingerPhase phase, const FingerS
   if (moves && (finger.position - finger.landing_point).length() > points_to_pixels(runtime, 10)) {
     finger.travelled = true;
   }
-  if (phase == FingerPhase::up && (!for_map(finger) || unit_info_open(runtime)))
+  if (phase == FingerPhase::up && !for_map(finger))
     touch.beside_map = TouchState::Tap{sample.time_ns, finger.landing_point};
   if (finger.claim == FingerClaim::battlefield) {
     battlefield_gestures(runtime, touch.recogniser.finger(phase, sample));
@@ -123,9 +116,7 @@ void follow(Runtime& runtime, std::size_t slot, FingerPhase phase, const FingerS
     const auto batch = finger.recogniser.finger(phase, sample);
     if (moves) finger_moved(runtime, slot);
     if (phase != FingerPhase::cancel && still_there()) finger_gestures(runtime, slot, batch, sample.time_ns);
-    const bool closes_info = phase == FingerPhase::up && still_there() && taps_beside_unit_info(runtime, finger);
     if (!moves && still_there()) finger_lifted(runtime, slot, phase == FingerPhase::cancel, sample.time_ns);
-    if (closes_info) press_unit_info_done(runtime);  // only now: its own button would open it again
   }
   if (moves) return;
   if (still_there()) finger = {};
@@ -163,12 +154,7 @@ bool take_finger(Runtime& runtime, const SDL_Event& event, FingerPhase phase, bo
 
 bool take_pointer(Runtime& runtime, SDL_Event event) {
   const bool moves = event.type == SDL_EVENT_MOUSE_MOTION, down = event.type == SDL_EVENT_MOUSE_BUTTON_DOWN;
-  if (!touch_controls_active(runtime) && !(runtime.touch && runtime.touch.get()->hud.pad.hud)) {
-    // A window that opens under a mouse at rest tells of it, too.
-    const bool used = !moves || event.motion.xrel != 0 || event.motion.yrel != 0;
-    if (used && fingers_expected(runtime)) touch_state(runtime).pointer_in_use = true;
-    return false;
-  }
+  if (!touch_controls_active(runtime) && !(runtime.touch && runtime.touch.get()->hud.pad.hud)) return false;
   // Of the clicks that are made of fingers, only the program's own count, which have no window.
   if ((moves ? event.motion.which : event.button.which) == SDL_TOUCH_MOUSEID) return event.motion.windowID != 0;
 
@@ -185,23 +171,16 @@ bool take_pointer(Runtime& runtime, SDL_Event event) {
   const u64 now = now_ns(runtime);
   if (down) {
     if (!under) return false;
-    touch.pointer_press = {*under, now};
+    touch.pointer_press = *under;
     press_control(runtime, *under, now);
     return true;
   }
   const auto pressed = std::exchange(touch.pointer_press, std::nullopt);
   if (!pressed) return false;
-  const bool same = under && under->same_as(pressed->control);
-  release_control(runtime, pressed->control, same, now);
-  if (same && !pressed->held) control_tap(runtime, pressed->control, now);
+  const bool same = under && under->same_as(*pressed);
+  release_control(runtime, *pressed, same, now);
+  if (same) control_tap(runtime, *pressed, now);
   return true;
-}
-
-void hold_pointer(Runtime& runtime, u64 now) {
-  auto& press = touch_state(runtime).pointer_press;
-  if (!press || press->hold_told || now < press->since_ns + hold_delay_ms(engine_settings(runtime)) * ns_in_ms) return;
-  press->hold_told = true;
-  press->held = control_hold(runtime, touch_hud::ControlRect{press->control}, now);
 }
 
 void advance_fingers(Runtime& runtime, u64 now) {
@@ -211,7 +190,6 @@ void advance_fingers(Runtime& runtime, u64 now) {
     finger_gestures(runtime, slot, touch.fingers[slot].recogniser.advance(now), now);
   }
   hold_timers(runtime, now);
-  hold_pointer(runtime, now);
 }
 
 }  // namespace
@@ -245,7 +223,7 @@ bool take_touch_event(Runtime& runtime, const SDL_Event& event, bool& running) {
 
 void tick_touch(Runtime& runtime) {
   const bool fingers = touch_controls_active(runtime);
-  if (!fingers && !pad_used(runtime) && !pad_missed(runtime.touch.get())) return;
+  if (!fingers && !pad_used(runtime)) return;
   TouchState& touch = touch_state(runtime);
   const u64 now = now_ns(runtime), last = std::exchange(touch.last_tick_ns, now);
   const u64 elapsed = last != 0 && last < now ? std::min(now - last, 100 * ns_in_ms) : 0;
@@ -265,16 +243,6 @@ void tick_touch(Runtime& runtime) {
   refresh_placed_hud_regions(runtime);
 }
 
-bool fingers_expected(Runtime& runtime) {
-  if (runtime.touch && runtime.touch.get()->pointer_in_use) return false;
-  if (touch_controls_active(runtime) || touch_phone_class(runtime)) return true;
-  int count = 0;
-  SDL_TouchID* devices = SDL_GetTouchDevices(&count);
-  const bool any = std::any_of(devices, devices + count,
-                               [](SDL_TouchID id) { return SDL_GetTouchDeviceType(id) == SDL_TOUCH_DEVICE_DIRECT; });
-  SDL_free(devices);
-  return any;
-}
 
 void touch_match_started(Runtime& runtime) {
   if (!touch_controls_active(runtime) && !pad_used(runtime)) return;
@@ -282,14 +250,11 @@ void touch_match_started(Runtime& runtime) {
   touch_screen_changed(runtime);
   pad_screen_changed(runtime);  // while it was loading, nobody heard of sticks and triggers
   touch.hud.latches.clear();
-  touch.hud.group_known = {};
   touch.hud.tip = {};
   touch.hud.drawer_orders = false;
   touch.hud.drawer_page = 0;
   touch.drawer_unit = 0;
   touch.pan_remainder[0] = touch.pan_remainder[1] = 0;
-  // The menus left it at an edge, where a stick's player has to look for it.
-  if (pad_used(runtime)) pad_access::place_pointer(runtime, battlefield_centre(runtime.layout));
 
   constexpr f32 phone_zoom = 1.25f;
   if (!touch_controls_active(runtime) || !touch_phone_class(runtime) || runtime.options.zoom != 1) return;

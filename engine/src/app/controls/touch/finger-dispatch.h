@@ -11,7 +11,5 @@ struct TouchState;
 bool take_touch_event(Runtime&, const SDL_Event&, bool& running);
 void tick_touch(Runtime&);
 void touch_match_started(Runtime&);
-// On a phone or another machine with a touch screen, until its mouse moves, and from the next finger on.
-bool fingers_expected(Runtime&);
 
 }  // namespace zq::app

@@ -65,14 +65,6 @@ void add_pictures(Runtime& runtime, std::span<const u16> gadgets, std::span<cons
   }
 }
 
-// The touch controls paint them; here they are only found.
-void add_orders(Runtime& runtime, std::span<const u16> gadgets, std::span<const Rect> cells) {
-  for (std::size_t i = 0; i < std::min(gadgets.size(), cells.size()); ++i) {
-    add_region(runtime.layout,
-               {gadget_rect(runtime, gadgets[i]), cells[i], static_cast<i16>(gadgets[i]), RegionKind::gadget});
-  }
-}
-
 // Of the game's bar: a store with what comes in and goes out.
 Rect resource_source(const ui::hud::HudRect& bar, const ui::hud::HudRect& rates) {
   constexpr i32 icon = 24, digits = 31;
@@ -101,8 +93,7 @@ void add_resources(Runtime& runtime, const Rect& room) {
 }
 
 bool has_picture(Runtime& runtime, const PlacedRegion& region) {
-  const bool order = region.kind == RegionKind::gadget && !touch_state(runtime).hud.sheet_orders.empty();
-  return !order && touch_hud::holds(whole(match_pictures(runtime).hud), region.source);
+  return touch_hud::holds(whole(match_pictures(runtime).hud), region.source);
 }
 
 Rect sheet_area(Runtime& runtime, i32 width, i32 height) {
@@ -184,11 +175,6 @@ std::optional<Rect> area_between_controls(const Runtime& runtime) {
   return frame && !empty(frame->overlay) ? std::optional{frame->overlay} : std::nullopt;
 }
 
-bool controls_have_line(const Runtime& runtime) {
-  const touch_hud::Frame* frame = shown_frame(runtime);
-  return frame && (!touch_hud::empty(frame->hint) || !touch_hud::empty(frame->banner));
-}
-
 bool placed_hud_covers(const Runtime& runtime, f32 x, f32 y) {
   const Point point = floored({x, y});
   const auto* frame = shown_frame(runtime);
@@ -218,11 +204,10 @@ void refresh_placed_hud_regions(Runtime& runtime) {
     const SheetGadgets gadgets = more_sheet_gadgets(runtime);
     const auto cells = frame.more_cells.all();
     const std::size_t toggles = std::min<std::size_t>(cells.size(), hud.more_toggles);
-    add_orders(runtime, gadgets.toggles, cells.first(toggles));
-    add_orders(runtime, gadgets.orders, cells.subspan(toggles));
+    add_pictures(runtime, gadgets.toggles, cells.first(toggles));
+    add_pictures(runtime, gadgets.orders, cells.subspan(toggles));
   } else if (hud.sheet == touch_hud::Sheet::drawer) {
-    const auto add = hud.drawer_orders ? add_orders : add_pictures;
-    add(runtime, drawer_sheet_gadgets(runtime), frame.drawer_cells.all());
+    add_pictures(runtime, drawer_sheet_gadgets(runtime), frame.drawer_cells.all());
   }
   add_panel(runtime);
 }
@@ -251,7 +236,7 @@ BuildRingPictures build_ring_pictures(Runtime& runtime, const touch_hud::BuildRi
   BuildRingPictures pictures{};
   for (std::size_t i = 0; i < pictures.size(); ++i) {
     const touch_hud::BuildSlot& slot = ring.slots[i];
-    if (slot.kind != touch_hud::BuildWedgeKind::unit || slot.gadget >= std::ssize(hud_gadgets(runtime))) continue;
+    if (slot.gadget < 0 || slot.gadget >= std::ssize(hud_gadgets(runtime))) continue;
     const PlacedRegion picture = gadget_region(runtime, static_cast<u16>(slot.gadget), slot.rect);
     if (touch_hud::holds(whole(match_pictures(runtime).hud), picture.source)) pictures[i] = picture;
   }

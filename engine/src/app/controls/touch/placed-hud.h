@@ -25,7 +25,6 @@ ui::display_layout::MatchLayout make_window_match_layout(Runtime&, i32 canvas_wi
 ui::display_layout::Insets window_safe_insets(const TouchState*, SDL_Window*);
 // Of the battlefield, between the touch controls; none while there are none.
 std::optional<ui::display_layout::Rect> area_between_controls(const Runtime&);
-bool controls_have_line(const Runtime&);               // that tells what a tap or a pad's button does
 bool placed_hud_covers(const Runtime&, f32 x, f32 y);  // a piece of a panel lies there, or a touch control
 
 // Where a panel of that size goes on a phone, when the controls are to stay free.

@@ -82,13 +82,7 @@ i32 finger_reach(Runtime& runtime, f64 scale) {
 touch_hud::Viewport touch_viewport(Runtime& runtime) {
   const auto& settings = engine_settings(runtime);
   const bool fingers = touch_controls_active(runtime);
-  // With a pad one sits before a large screen, which has no larger points: more pixels only make them smaller.
-  constexpr f64 usual_rows = 1080;
-  const f64 rows =
-      std::min(runtime.layout.canvas_width, runtime.layout.canvas_height) / std::max(runtime.layout.density, 1.0);
-  const f32 larger = fingers ? 1 : static_cast<f32>(std::max(rows / usual_rows, 1.0));
-  return touch_hud::viewport_of(runtime.layout, larger * touch_control_scale(settings),
-                                fingers && runtime.layout.placed,
+  return touch_hud::viewport_of(runtime.layout, touch_control_scale(settings), fingers && runtime.layout.placed,
                                 fingers ? settings.touch_left_handed : settings.pad_left_handed);
 }
 
@@ -103,7 +97,7 @@ void touch_screen_changed(Runtime& runtime) {
 
 TouchCursor touch_cursor(Runtime& runtime) {
   const TouchState* touch = runtime.touch.get();
-  if (!fingers_expected(runtime)) return {};
+  if (!touch_controls_active(runtime) || (touch && touch->pointer_in_use)) return {};
   const bool rests = touch && runtime.state.screen == Screen::match && touch->hover_point &&
                      !touch->hud.placement.active && touch->drag == FingerDrag::none;
   return {true, rests, rests ? *touch->hover_point : FramePoint{}};

@@ -38,14 +38,12 @@ struct ClaimedFinger {
   touch_hud::ControlRect control;
   std::optional<std::size_t> gadget;
   std::string gadget_name;                // in a match
-  std::optional<std::size_t> greyed;      // one that can't be pressed, but tells what it is
   touch_gestures::Recogniser recogniser;  // those of the battlefield share another one
   FramePoint position, landing_point;
   FramePoint press_point;  // inside the gadget, which it may have just missed
   FramePoint sent_point;   // where the game was last told that the mouse is
   u64 landing_ns = 0;
-  u8 clicks = 1;                  // 2 for the second of a double tap
-  std::optional<f32> dragged_to;  // by the list that it moves
+  u8 clicks = 1;  // 2 for the second of a double tap
   bool travelled = false, left_control = false;
   bool held = false;
   bool hold_fired = false;  // the long one, that self-destructs
@@ -69,13 +67,7 @@ struct TouchState {
 
   bool touch_seen = false, touch_forced = false;
   bool pointer_in_use = false;  // a mouse or a pen came after the last finger
-  bool keys_in_use = false;     // and so did keys or clicks
-  struct PointerPress {
-    touch_hud::ControlRect control;
-    u64 since_ns = 0;
-    bool hold_told = false, held = false;  // held: the hold was all that it does
-  };
-  std::optional<PointerPress> pointer_press;
+  std::optional<touch_hud::ControlRect> pointer_press;
 
   touch_gestures::Recogniser recogniser;  // of the battlefield
   std::array<ClaimedFinger, 10> fingers{};
@@ -88,23 +80,11 @@ struct TouchState {
     FramePoint at;
   };
   std::optional<Tap> last_tap;    // on a gadget; the next may make it a double one
-  std::optional<Tap> built;       // that has given a building its place
   std::optional<Tap> beside_map;  // not for the map; what it was for may have gone with it
-  struct ClosedSheet {
-    touch_hud::Rect place;
-    u64 closed_ns = 0;
-    bool unasked = false;  // it went with the selection
-  };
-  ClosedSheet closed_sheet;  // the last one; the next tap may still be meant for it
-  u64 sheet_opened_ns = 0;
 
   bool placement_with_pointer = false;  // the armed building is a pad's, until a finger lands on the battlefield
   bool hold_placed = false;             // the lift that follows opens no ring
-  // Where a finger has put the armed building, which may have given way from there: another tap builds it.
-  std::optional<FramePoint> ghost_put;
-  u32 building_placed = 0;  // which choice of a building that is
-  u16 drawer_unit = 0;      // whom the drawer was opened for
-  u16 fives_unit = 0;       // whose list x5 belongs to
+  u16 drawer_unit = 0;                  // whose build page it remembers
 
   u16 virtual_modifiers = 0;    // while a key or a click of the program's own making is handled
   f64 pan_remainder[2] = {};    // map pixels
@@ -132,8 +112,7 @@ touch_hud::Viewport touch_viewport(Runtime&);  // of the match's layout as it is
 
 void touch_screen_changed(Runtime&);  // fingers that are down count no more
 
-// While fingers are played with, the game's pointer shows only under one that rests on the battlefield. On a phone that
-// is so before the first finger, too.
+// While fingers are played with, the game's pointer shows only under one that rests on the battlefield.
 struct TouchCursor {
   bool touch_owns_cursor = false, show = false;
   FramePoint point = {};

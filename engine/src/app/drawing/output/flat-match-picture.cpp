@@ -125,7 +125,7 @@ void compose_match_layers(Runtime& runtime, Surface& out) {
 
 void compose_match_frame(Runtime& runtime, Surface& out) {
   compose_match_layers(runtime, out);
-  compose_touch_layer(runtime, out, TouchPart::all);
+  compose_touch_layer(runtime, out);
   compose_placed_hud_regions(runtime, out);
   std::vector<u8>& dialogs = output_layers(runtime).dialog_pixels;
   if (draw_match_dialogs(runtime, runtime.layout.canvas_width, runtime.layout.canvas_height, dialogs) &&
@@ -133,7 +133,6 @@ void compose_match_frame(Runtime& runtime, Surface& out) {
     blend(out, dialogs);
   }
   compose_engine_settings_layer(runtime, out);
-  compose_touch_layer(runtime, out, TouchPart::hint_over_options);
   apply_gamma_rgb(runtime, out.pixels.data(), out.pixels.size() / 3, 3);
 }
 

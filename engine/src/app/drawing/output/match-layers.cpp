@@ -140,13 +140,12 @@ void finish_match_layers(Runtime& runtime, bool dialogs, u64 upload_began_ns) {
   const SDL_ScaleMode mode = one_to_one_scale_mode(runtime);
   read_render_target(output_layers(runtime), runtime.render_run.get(), renderer,
                      output_layers(runtime).capture_under_overlays);
-  present_touch_layer(runtime, TouchPart::all);
+  present_touch_layer(runtime);
   present_placed_hud_regions(runtime);
   if (dialogs) draw_one_to_one(renderer, output_layers(runtime).dialogs, nullptr, nullptr, mode);
   read_render_target(output_layers(runtime), runtime.render_run.get(), renderer,
                      output_layers(runtime).capture_under_settings);
   present_engine_settings_layer(runtime);
-  present_touch_layer(runtime, TouchPart::hint_over_options);
   present_software_cursor(runtime);
   capture_render_target(runtime);
   show_frame(runtime, "SDL_RenderPresent", upload_began_ns);

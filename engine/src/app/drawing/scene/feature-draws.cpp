@@ -10,7 +10,6 @@
 #include "app/match/setup/match-content.h"
 #include "base/ascii.h"
 #include "base/measures.h"
-#include "present/world/draw-planning.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
@@ -174,17 +173,6 @@ FeatureDraws& feature_draws(Runtime& runtime) {
   return draws;
 }
 
-bool covers(const FeatureDraws& draws, const FeatureDraw& draw, i32 x, i32 y) {
-  if (draw.animation == no_animation) return false;
-  const MatchGafFeatureAnim& shown = draws.animations[draw.animation];
-  const formats::gaf::RenderedFrame& picture =
-      shown.frames[std::min<std::size_t>(shown.frame, shown.frames.size() - 1)];
-  const i32 column = x - (draw.position.x >> 16) + picture.origin_x;
-  const i32 row = y - (draw.position.z >> 16) + (draw.position.y >> 17) + picture.origin_y;
-  return column >= 0 && row >= 0 && column < picture.width && row < picture.height &&
-         picture.mask[static_cast<std::size_t>(row * picture.width + column)] != 0;
-}
-
 }  // namespace
 
 void visible_features(Runtime& runtime, const PlotRange& range, std::vector<FeatureDraw*>& out) {
@@ -206,28 +194,6 @@ void visible_features(Runtime& runtime, const PlotRange& range, std::vector<Feat
     if (draw.model) follow_record(world, draw);
     if (draw.model || draw.animation != no_animation) out.push_back(&draw);
   });
-}
-
-const FeatureDraw* reclaimable_picture_at(const sim::match_runtime::Match* match, const FeatureDraws* draws, i32 x,
-                                          i32 y) {
-  constexpr i32 aside = 8, below = 32;  // plots; the tallest tree on the highest hill has its foot so far below
-  if (!draws || draws->match != match) return nullptr;
-  const World& world = *match->state.world;
-  const i32 left = std::max(x / plot_size - aside, 0), right = std::min(x / plot_size + aside, world.width_cells - 1);
-  const i32 top = std::max(y / plot_size - aside, 0), bottom = std::min(y / plot_size + below, world.height_cells - 1);
-  // What is drawn last is in front.
-  for (i32 row = bottom; row >= top; --row) {
-    for (i32 column = right; column >= left; --column) {
-      const u32 place = draws->of_plot[static_cast<std::size_t>(row * world.width_cells + column)];
-      if (!place) continue;
-      const FeatureDraw& draw = draws->draws[place - 1];
-      const FeatureDef& definition = world.feature_defs[draw.feature];
-      const bool meant = (definition.flags & feature_flag_reclaimable) &&
-                         present::world_renderer::feature_stands(static_cast<i8>(definition.height));
-      if (meant && covers(*draws, draw, x, y)) return &draw;
-    }
-  }
-  return nullptr;
 }
 
 const formats::gaf::RenderedFrame* feature_sequence_image(const MatchContent& content, FeatureDraws& draws,

@@ -10,10 +10,6 @@
 #include "formats/pictures/gaf.h"
 #include "present/model/model-renderer.h"
 
-namespace zq::sim::match_runtime {
-class Match;
-}
-
 namespace zq::app {
 
 class Runtime;
@@ -62,10 +58,6 @@ struct PlotRange {
 };
 // Those that begin in the range, as the map has them now, from row to row. They hold until the next call.
 void visible_features(Runtime&, const PlotRange& range, std::vector<FeatureDraw*>& out);
-
-// The reclaimable one that was last drawn in front at that map pixel, lifts by hills included; null when none stands
-// there, and for models.
-const FeatureDraw* reclaimable_picture_at(const sim::match_runtime::Match*, const FeatureDraws*, i32 x, i32 y);
 
 // Null when there is no such picture.
 const formats::gaf::RenderedFrame* feature_sequence_image(const MatchContent&, FeatureDraws&, u32 sequence, u16 frame);

@@ -1,6 +1,5 @@
 #include "app/match/battle-panels/status-line.h"
 
-#include "app/controls/touch/placed-hud.h"
 #include "app/core/clocks/frame-clock.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/hud-paint.h"
@@ -59,7 +58,7 @@ std::string shown_status(Runtime& runtime) {
 
 void draw_status_line(Runtime& runtime) {
   const formats::fnt::Font* font = match_label_font(runtime);
-  if (!font || controls_have_line(runtime)) return;
+  if (!font) return;
   const std::string words = typed_game_text(runtime, shown_status(runtime));
   if (words.empty()) return;
   constexpr i32 below_edge = 8, margin = 4;

@@ -157,7 +157,6 @@ std::optional<PendingBuildSite> build_site_under(Runtime& runtime, f32 x, f32 y)
 }
 
 std::optional<PendingBuildSite> build_site_shown(Runtime& runtime, f32 x, f32 y) {
-  if (const auto in_hand = site_in_hand(runtime, x, y)) return in_hand;
   const auto snapped = snapped_build_site(runtime, x, y);
   return snapped ? snapped : build_site_under(runtime, x, y);
 }
@@ -191,7 +190,6 @@ void place_pending_build_at(Runtime& runtime, const FixedVec3& point, bool queue
 
   auto& match = *runtime.match;
   const u8 facing = static_cast<u8>(pending_build_facing(runtime));
-  const bool behind = queued || command_state(runtime).row;
   // The neighbour of a wall of one plot lies where a click on a larger building would still mean that building.
   const bool same_plot = site->width == 1 || site->depth == 1;
   for (const u16 builder : selected) {
@@ -199,8 +197,8 @@ void place_pending_build_at(Runtime& runtime, const FixedVec3& point, bool queue
     if (!builds_pending(runtime.match->world, command_state(runtime), builder)) continue;
     const bool flies = (definition_of(match.world, unit)->unit_flags & unit_flag_can_fly) != 0;
     const u8 kind = flies ? data::mission_types::vtol_mobile_build : data::mission_types::mobile_build;
-    if (behind && cancel_queued_order(match, builder, kind, 0, &site->position, same_plot)) continue;
-    issue_mobile_build(match, builder, type, site->position, behind, facing);
+    if (queued && cancel_queued_order(match, builder, kind, 0, &site->position, same_plot)) continue;
+    issue_mobile_build(match, builder, type, site->position, queued, facing);
   }
   play_interface_sound(runtime, "oktobuild");
   runtime.state.status_text = "Build " + std::string{data::languages::unit_display_name(match.world.unit_defs[type])};

@@ -2,12 +2,9 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <iterator>
 #include <span>
 
-#include "app/controls/pad/pad-state.h"
 #include "app/core/runtime/runtime.h"
-#include "app/match/placing/build-outlines.h"
 #include "app/match/placing/build-tool.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
@@ -34,13 +31,9 @@ constexpr i32 first_offset(i32 plots) { return -(plots / 2); }
 constexpr i32 last_offset(i32 plots) { return (plots - 1) / 2; }
 
 // Of the site whose middle plot is that one.
-FixedVec3 middle_at(const PendingBuildSite& size, i32 x, i32 z) {
-  const auto middle = [](i32 plot, i32 plots) { return plot * fixed_plot + (plots % 2 != 0 ? half_plot : 0); };
-  return {middle(x, size.width), 0, middle(z, size.depth)};
-}
-
 std::optional<PendingBuildSite> site_at(Runtime& runtime, const PendingBuildSite& size, const SnapCell& cell) {
-  return pending_build_site(runtime, middle_at(size, cell.x, cell.z));
+  const auto middle = [](i32 plot, i32 plots) { return plot * fixed_plot + (plots % 2 != 0 ? half_plot : 0); };
+  return pending_build_site(runtime, {middle(cell.x, size.width), 0, middle(cell.z, size.depth)});
 }
 
 struct PlannedBuilding {
@@ -53,11 +46,10 @@ bool closer(const FixedVec3& a, const FixedVec3& b, i32 across, i32 down) {
   return std::abs(a.x - b.x) < across && std::abs(a.z - b.z) < down;
 }
 
-bool overlap(const PendingBuildSite& size, const FixedVec3& middle, const PlannedBuilding& other) {
-  return closer(middle, other.position, (size.width + other.width) * half_plot, (size.depth + other.depth) * half_plot);
+bool overlap(const PendingBuildSite& site, const PlannedBuilding& other) {
+  return closer(site.position, other.position, (site.width + other.width) * half_plot,
+                (site.depth + other.depth) * half_plot);
 }
-
-bool overlap(const PendingBuildSite& site, const PlannedBuilding& other) { return overlap(site, site.position, other); }
 
 // An order for it takes the other one back.
 bool same_place(const PendingBuildSite& site, const PlannedBuilding& other) {
@@ -67,7 +59,7 @@ bool same_place(const PendingBuildSite& site, const PlannedBuilding& other) {
 
 // By the selected builders, as long as new orders queue: others take the place of the old ones.
 std::vector<PlannedBuilding> planned_buildings(Runtime& runtime) {
-  if (!queueing(runtime) && !command_state(runtime).row) return {};
+  if (!queueing(runtime)) return {};
   struct Plans {
     const sim::match_runtime::Match& match;
     u16 placed;
@@ -84,36 +76,16 @@ std::vector<PlannedBuilding> planned_buildings(Runtime& runtime) {
   return std::move(plans.buildings);
 }
 
-// Those that the player sees, whoever has them.
-std::vector<PlannedBuilding> standing_buildings(Runtime& runtime) {
-  auto& match = *runtime.match;
-  const World& world = match.world;
-  std::vector<PlannedBuilding> buildings;
-  for (const Unit& unit : std::span{world.units, world.unit_count}) {
-    if (unit.type_index == 0 || !(unit.state_flags & unit_state::in_play) || definition_of(world, unit)->bmcode != 0 ||
-        !unit_visible(match, world.viewing_player, unit))
-      continue;
-    buildings.push_back({{unit.x, unit.y, unit.z}, unit.footprint_width, unit.footprint_depth});
-  }
-  return buildings;
-}
-
 struct SnapSearch {
   const World& world;
   const PendingBuildSite& site;  // the plain one
   i32 radius;
   f64 pointer_x, pointer_z;  // world units
-  std::vector<PlannedBuilding> taken;
 
   SnapCell start() const { return {site.cell_x + site.width / 2, site.cell_z + site.depth / 2}; }
   bool moves(const std::optional<SnapCell>& to) const { return to && (to->x != start().x || to->z != start().z); }
 
-  bool untaken(i32 x, i32 z) const {
-    return std::ranges::none_of(taken, [&](const auto& other) { return overlap(site, middle_at(site, x, z), other); });
-  }
-
-  // A plot that isn't the best around itself would make clicks jump between neighbouring deposits, and is no more than
-  // the rim of one that is taken.
+  // A plot that isn't the best around itself would make clicks jump between neighbouring deposits.
   std::optional<SnapCell> metal(i32 surface_metal) const {
     const auto richness = [&](i32 x, i32 z) {
       i32 rich = 0;
@@ -125,8 +97,7 @@ struct SnapSearch {
       }
       return rich;
     };
-    const auto free_richness = [&](i32 x, i32 z) { return untaken(x, z) ? richness(x, z) : 0; };
-    const auto best = snap_cell(start(), radius, pointer_x, pointer_z, free_richness);
+    const auto best = snap_cell(start(), radius, pointer_x, pointer_z, richness);
     if (!moves(best)) return best;
     const auto again = snap_cell(*best, std::max(site.width, site.depth), (best->x + 0.5) * plot_size,
                                  (best->z + 0.5) * plot_size, richness);
@@ -136,32 +107,11 @@ struct SnapSearch {
   std::optional<SnapCell> vent(sim::match_runtime::Match& match, u16 type) const {
     const auto best = snap_cell(start(), radius, pointer_x, pointer_z, [&](i32 x, i32 z) {
       const i32 column = x - site.width / 2, row = z - site.depth / 2;
-      return untaken(x, z) && building_site(match, type, column, row, 0, world.local_player, {}) != 0 ? 1 : 0;
+      return building_site(match, type, column, row, 0, world.local_player, {}) != 0 ? 1 : 0;
     });
     return moves(best) ? best : std::nullopt;
   }
 };
-
-// A building that lives on metal or on a vent finds it there, but not where others are to stand.
-std::optional<PendingBuildSite> site_on_deposit(Runtime& runtime, f32 x, f32 y, i32 radius,
-                                                std::vector<PlannedBuilding> taken) {
-  if (radius <= 0 || !placing_building(runtime)) return {};
-  const auto point = build_cursor_point(runtime, x, y);
-  const auto site = point ? pending_build_site(runtime, *point) : std::nullopt;
-  if (!site) return {};
-
-  auto& match = *runtime.match;
-  const u16 type = command_state(runtime).build_type;
-  const SnapSearch search{
-      match.world, *site, radius, static_cast<f64>(point->x >> 16), static_cast<f64>(point->z >> 16), std::move(taken)};
-  std::optional<SnapCell> cell;
-  if (match.world.unit_defs[type].extracts_metal != 0) {
-    cell = search.metal(schema_integer(runtime, "SurfaceMetal", 0));
-  }
-  const auto needs_vent = [](u8 plot) { return (plot & data::unit_definitions::yard_needs_vent) != 0; };
-  if (std::ranges::any_of(build_yard(match, type, 0), needs_vent)) cell = search.vent(match, type);
-  return cell ? site_at(runtime, *site, *cell) : std::nullopt;
-}
 
 }  // namespace
 
@@ -191,87 +141,27 @@ PlannedThere planned_there(Runtime& runtime, const PendingBuildSite& site) {
   return other ? PlannedThere::another : PlannedThere::nothing;
 }
 
+// A building that lives on metal or on a vent finds it there.
 std::optional<PendingBuildSite> snapped_build_site(Runtime& runtime, f32 x, f32 y) {
-  if (!ui_rules(runtime).click_snap.on || snap_override_held(runtime)) return {};
-  return site_on_deposit(runtime, x, y, view_settings(runtime).mex_snap_radius, {});
-}
-
-// --- For fingers and pads ---
-
-namespace {
-
-constexpr i32 near_plots = 3, near_bare_ground = 5;
-
-// Metal or a vent on which nothing stands or is planned.
-std::optional<PendingBuildSite> free_deposit_near(Runtime& runtime, f32 x, f32 y, i32 radius) {
-  if (!placing_building(runtime)) return {};
-  std::vector<PlannedBuilding> taken = planned_buildings(runtime);
-  std::ranges::copy(standing_buildings(runtime), std::back_inserter(taken));
-  return site_on_deposit(runtime, x, y, radius, std::move(taken));
-}
-
-// The nearest place that takes the building, where the plain one is taken or planned.
-std::optional<PendingBuildSite> free_site_near(Runtime& runtime, f32 x, f32 y, i32 radius) {
-  const auto point = placing_building(runtime) ? build_cursor_point(runtime, x, y) : std::nullopt;
+  const i32 radius = view_settings(runtime).mex_snap_radius;
+  if (radius <= 0 || !ui_rules(runtime).click_snap.on || !placing_building(runtime) || snap_override_held(runtime))
+    return {};
+  const auto point = build_cursor_point(runtime, x, y);
   const auto site = point ? pending_build_site(runtime, *point) : std::nullopt;
   if (!site) return {};
 
-  const auto planned = planned_buildings(runtime);
-  const auto free = [&](const PendingBuildSite& there) {
-    return there.buildable &&
-           std::ranges::none_of(planned, [&](const auto& other) { return same_place(there, other); });
-  };
-  if (free(*site)) return {};
-
-  const SnapCell start{site->cell_x + site->width / 2, site->cell_z + site->depth / 2};
-  const auto cell = snap_cell(start, radius, point->x >> 16, point->z >> 16, [&](i32 x, i32 z) {
-    const auto there = site_at(runtime, *site, {x, z});
-    return there && free(*there) ? 1 : 0;
-  });
+  auto& match = *runtime.match;
+  const u16 type = command_state(runtime).build_type;
+  const SnapSearch search{match.world, *site, radius, static_cast<f64>(point->x >> 16),
+                          static_cast<f64>(point->z >> 16)};
+  std::optional<SnapCell> cell;
+  if (match.world.unit_defs[type].extracts_metal != 0) {
+    cell = search.metal(schema_integer(runtime, "SurfaceMetal", 0));
+  }
+  const auto needs_vent = [](u8 plot) { return (plot & data::unit_definitions::yard_needs_vent) != 0; };
+  if (std::ranges::any_of(build_yard(match, type, 0), needs_vent)) cell = search.vent(match, type);
   return cell ? site_at(runtime, *site, *cell) : std::nullopt;
 }
-
-}  // namespace
-
-std::optional<PendingBuildSite> planned_site_meant(Runtime& runtime, f32 x, f32 y) {
-  constexpr f32 surely = 10;  // points from its middle, however small the map is shown
-  const auto point = placing_building(runtime) ? build_cursor_point(runtime, x, y) : std::nullopt;
-  if (!point) return {};
-  const i32 near = std::max(half_plot, static_cast<i32>(touch_dispatch_access::points_to_pixels(runtime, surely) /
-                                                        match_camera(runtime).zoom * 65536));
-  const auto meant = [&](const PlannedBuilding& other) {
-    return other.same_type && closer(*point, other.position, std::max(near, (other.width - 2) * half_plot),
-                                     std::max(near, (other.depth - 2) * half_plot));
-  };
-  const auto planned = planned_buildings(runtime);
-  const auto found = std::ranges::find_if(planned, meant);
-  return found == planned.end() ? std::nullopt : pending_build_site(runtime, found->position);
-}
-
-std::optional<PendingBuildSite> deposit_site_meant(Runtime& runtime, f32 x, f32 y) {
-  if (planned_site_meant(runtime, x, y)) return {};
-  const auto site = free_deposit_near(runtime, x, y, near_plots);
-  if (site) return site;
-  // Nobody means the bare ground beside a deposit.
-  const auto plain = build_site_under(runtime, x, y);
-  const bool bare = plain && earns_nothing(*runtime.match, command_state(runtime), *plain);
-  return bare ? free_deposit_near(runtime, x, y, near_bare_ground) : std::nullopt;
-}
-
-std::optional<PendingBuildSite> settled_site(Runtime& runtime, f32 x, f32 y) {
-  if (const auto planned = planned_site_meant(runtime, x, y)) return planned;
-  if (const auto deposit = deposit_site_meant(runtime, x, y)) return deposit;
-  return free_site_near(runtime, x, y, near_plots);
-}
-
-std::optional<PendingBuildSite> site_in_hand(Runtime& runtime, f32 x, f32 y) {
-  if (!placing_building(runtime)) return {};
-  if (runtime.touch && touch_state(runtime).drag == FingerDrag::ghost) return settled_site(runtime, x, y);
-  const bool pad_pulls = runtime.pad && pad_state(runtime).in_hands && pad_settings(runtime).magnetism;
-  return pad_pulls ? deposit_site_meant(runtime, x, y) : std::nullopt;
-}
-
-// --- Wrecks ---
 
 std::optional<FixedVec3> snapped_reclaim_point(Runtime& runtime, const FixedVec3& point) {
   const i32 radius = view_settings(runtime).wreck_snap_radius;

@@ -26,18 +26,6 @@ std::optional<SnapCell> snap_cell(SnapCell start, i32 radius, f64 pointer_x, f64
 std::optional<PendingBuildSite> snapped_build_site(Runtime&, f32 x, f32 y);  // canvas pixels
 PlannedThere planned_there(Runtime&, const PendingBuildSite& site);
 
-// --- For fingers and pads, which are not exact to a plot, whatever the mod wants ---
-
-// The same building, planned there before. Who means it points at its middle: all within a plot of its edge may be
-// meant for its neighbour.
-std::optional<PendingBuildSite> planned_site_meant(Runtime&, f32 x, f32 y);
-// Metal or a vent near by; none when the building needs neither, or there is none around.
-std::optional<PendingBuildSite> deposit_site_meant(Runtime&, f32 x, f32 y);
-// One of these, or free ground beside what stands there; none when the plain site is free.
-std::optional<PendingBuildSite> settled_site(Runtime&, f32 x, f32 y);
-// Where the building that a finger drags or a pad points with will go from there; none when it stays.
-std::optional<PendingBuildSite> site_in_hand(Runtime&, f32 x, f32 y);
-
 // Where a click to reclaim goes that hit nothing; none when it stays where it is.
 std::optional<FixedVec3> snapped_reclaim_point(Runtime&, const FixedVec3& point);
 

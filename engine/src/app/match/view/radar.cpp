@@ -202,24 +202,6 @@ void centre_camera(Runtime& runtime, MapPoint point) {
   set_camera(runtime, {point.x - visible.width / 2, point.y - visible.height / 2});
 }
 
-MapPoint nearest_known(Runtime& runtime, MapPoint point) {
-  constexpr i32 cell = 32;  // map pixels
-  const auto& grid = runtime.match->knowledge->sight_grid;
-  if (!match_fog_options(runtime).mapping) return point;
-  MapPoint nearest = point;
-  i64 least = INT64_MAX;
-  for (i32 i = 0; i < std::ssize(grid.mapped); ++i) {
-    if (!(grid.mapped[static_cast<std::size_t>(i)] >> grid.owner & 1)) continue;
-    const i32 left = i % grid.width * cell, top = i / grid.width * cell;
-    const MapPoint at{std::clamp(point.x, left, left + cell - 1), std::clamp(point.y, top, top + cell - 1)};
-    const i64 x = at.x - point.x, y = at.y - point.y;
-    if (x * x + y * y >= least) continue;
-    least = x * x + y * y;
-    nearest = at;
-  }
-  return nearest;
-}
-
 }  // namespace
 
 bool ensure_radar_surfaces(Runtime& runtime) {
@@ -324,10 +306,6 @@ u16 pick_radar_unit(Runtime& runtime, f32 x, f32 y) {
 
 void center_camera_on_radar_point(Runtime& runtime, f32 x, f32 y) {
   if (const auto point = map_point(runtime, x, y)) centre_camera(runtime, *point);
-}
-
-void center_camera_on_known_radar_point(Runtime& runtime, f32 x, f32 y) {
-  if (const auto point = map_point(runtime, x, y)) centre_camera(runtime, nearest_known(runtime, *point));
 }
 
 bool pan_camera_from_radar(Runtime& runtime, f32 x, f32 y) {

@@ -50,7 +50,6 @@ bool radar_viewport_contains(Runtime&, f32 x, f32 y);  // the part that the batt
 std::optional<FixedVec3> radar_world_point(Runtime&, f32 x, f32 y);
 u16 pick_radar_unit(Runtime&, f32 x, f32 y);  // 0: none
 void center_camera_on_radar_point(Runtime&, f32 x, f32 y);
-void center_camera_on_known_radar_point(Runtime&, f32 x, f32 y);  // or on the nearest that is not black
-bool pan_camera_from_radar(Runtime&, f32 x, f32 y);               // false outside the picture
+bool pan_camera_from_radar(Runtime&, f32 x, f32 y);  // false outside the picture
 
 }  // namespace zq::app

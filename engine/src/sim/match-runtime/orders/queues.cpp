@@ -127,10 +127,6 @@ void queue_factory_build(Match& match, u16 unit, u16 type, i32 delta) {
 
 // --- Taking orders back ---
 
-bool has_queued_order(Match& match, u16 unit, u8 kind, u16 target, const FixedVec3* point, bool coarse) {
-  return queued_order(match, unit, kind, target, point, coarse) != nullptr;
-}
-
 bool cancel_queued_order(Match& match, u16 unit, u8 kind, u16 target, const FixedVec3* point, bool coarse) {
   RuntimeOrder* const found = queued_order(match, unit, kind, target, point, coarse);
   if (found) take_order_back(match, *found);

@@ -21,7 +21,6 @@ void stop_orders(Match& match, u16 unit);
 i32 queued_build_count(Match& match, u16 unit, i32 type);
 void change_queued_count(Match& match, u16 unit, u8 kind, u16 type, i32 delta);
 void queue_factory_build(Match& match, u16 unit, u16 type, i32 delta);
-bool has_queued_order(Match& match, u16 unit, u8 kind, u16 target, const FixedVec3* point, bool coarse);
 bool cancel_queued_order(Match& match, u16 unit, u8 kind, u16 target, const FixedVec3* point, bool coarse);
 void issue_or_cancel_order(Match& match, u16 unit, u8 kind, bool queued, u16 target, const FixedVec3* point, i32 value,
                            i32 second_value);

@@ -186,22 +186,6 @@ bool place_presentation_panel(gui_layout::Layout& layout, PresentationPanelKind 
   return true;
 }
 
-std::optional<std::string_view> own_button_help(std::string_view name, bool of_skirmish) {
-  switch (of_skirmish ? row_binding(name).binding : SkirmishBinding::none) {
-    case SkirmishBinding::player:
-      return "Who plays here: you, the computer or nobody.";
-    case SkirmishBinding::side:
-      return "Each side has its own units.";
-    case SkirmishBinding::allies:
-      return "Players with the same number are allies.";
-    case SkirmishBinding::none:
-      if (name == "Difficulty") return "How strong the computer is.";
-      return std::nullopt;
-    default:
-      return "";
-  }
-}
-
 std::string presentation_caption(const gui_layout::Gadget& gadget, const ButtonPresentation* shown,
                                  PresentationPanelKind kind) {
   const std::string& name = gadget.common.name;

@@ -27,10 +27,6 @@ struct RowBinding {
 };
 RowBinding row_binding(std::string_view name);
 
-// What a button does for which the game has no words. Empty for those of players that a finger changes the other way
-// round when it is held.
-std::optional<std::string_view> own_button_help(std::string_view name, bool of_skirmish);
-
 // What is written on a gadget. `shown` may be null.
 std::string presentation_caption(const gui_layout::Gadget& gadget, const ButtonPresentation* shown,
                                  PresentationPanelKind kind);

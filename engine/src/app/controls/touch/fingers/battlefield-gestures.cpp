@@ -36,29 +36,9 @@ using touch_hud::ActionClass;
 
 bool placing(Runtime& runtime) { return touch_state(runtime).hud.placement.active; }
 
-// Whose message is tapped comes into view. Who aims means the ground behind it.
-bool show_who_reports(Runtime& runtime, FramePoint at) {
-  if (command_armed(runtime) || placing(runtime)) return false;
-  MessageEntry* message = message_at(runtime, at.x, at.y, points_to_pixels(runtime, 8));
-  return message && sim::messages::track_reported_unit(*runtime.view, *message, message_hooks(runtime));
-}
-
-// One tap too many where a building was given its place would send its builder there, and the building were forgotten.
-bool repeats_building(Runtime& runtime, FramePoint at) {
-  constexpr u64 soon_ns = 1'500'000'000;
-  const auto& built = touch_state(runtime).built;
-  return built && now_ns(runtime) < built->lifted_ns + soon_ns &&
-         (at - built->at).length() < points_to_pixels(runtime, 24);
-}
-
 void battlefield_tap(Runtime& runtime, FramePoint at, u8 clicks) {
   if (dialog_takes_input(runtime)) return;  // it has come since the finger landed
-  // What is written stays until it is sent.
-  if (chat_open(runtime) && runtime.chat.get()->text.empty()) return close_chat_line(runtime);
-  if (unit_info_open(runtime) && !unit_info_covers(runtime, at.x, at.y)) return press_unit_info_done(runtime);
-  if (show_who_reports(runtime, at)) return;
-  if (placing(runtime)) return tap_ghost(runtime, at);
-  if (repeats_building(runtime, at)) return;
+  if (placing(runtime)) return clicks > 1 ? place_at(runtime, at) : move_ghost(runtime, at);
   at = fat_finger_point(runtime, at);
   refresh_pointer_modifiers(runtime);
   const bool orders = click_gives_orders(runtime) && !selected_local_ids(runtime).empty();
@@ -105,7 +85,6 @@ void drag_ended(Runtime& runtime, FramePoint at) {
   TouchState& touch = touch_state(runtime);
   touch.auto_scrolling = false;
   const FingerDrag drag = std::exchange(touch.drag, FingerDrag::none);
-  if (drag == FingerDrag::ghost) settle_ghost(runtime);
   if (drag != FingerDrag::box) return;
   const bool orders = box_gives_orders(runtime);
   send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_UP, at);

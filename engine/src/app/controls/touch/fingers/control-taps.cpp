@@ -61,10 +61,11 @@ void show_drawer_page(Runtime& runtime, i32 place) {
 }
 
 void toggle_drawer(Runtime& runtime) {
-  if (hud_of(runtime).sheet != Sheet::drawer && !hud_of(runtime).has_selection) return;  // it would be empty
   if (!toggle_sheet(runtime, Sheet::drawer)) return;
-  touch_state(runtime).drawer_unit = pointer_state(runtime).primary_unit;
-  show_drawer_page(runtime, 0);  // always, so that a thumb finds each building where it was
+  TouchState& touch = touch_state(runtime);
+  const u16 unit = pointer_state(runtime).primary_unit;
+  if (std::exchange(touch.drawer_unit, unit) != unit) touch.hud.drawer_page = 0;
+  show_drawer_page(runtime, touch.hud.drawer_page);
 }
 
 void turn_drawer_page(Runtime& runtime, i32 step) {
@@ -97,9 +98,6 @@ void choose_menu_item(Runtime& runtime, u8 item) {
     case MenuAction::game_menu:
       close_sheet(runtime, false);
       return press_match_key(runtime, SDLK_F2);
-    case MenuAction::health_bars:
-      close_sheet(runtime, false);
-      return press_match_key(runtime, SDLK_GRAVE);
     case MenuAction::chat:
       close_sheet(runtime, false);
       return press_chat(runtime);
@@ -122,46 +120,30 @@ void build_wedge_tap(Runtime& runtime, const ControlRect& control, u64 now_ns) {
       return show_unit_info(runtime);
     case BuildWedgeKind::page_previous:
     case BuildWedgeKind::page_next:
-      return turn_build_ring_page(runtime, kind == BuildWedgeKind::page_next);
+      return press_match_key(runtime, kind == BuildWedgeKind::page_next ? SDLK_PERIOD : SDLK_COMMA);
     default:
       if (slot->gadget >= 0) activate_match_hud(runtime, static_cast<std::size_t>(slot->gadget), true);
       if (kind == BuildWedgeKind::unit) use_latch(runtime, ActionClass::build_button);
   }
 }
 
-bool build_wedge_hold(Runtime& runtime, const ControlRect& control, u64 now_ns) {
+bool build_wedge_hold(Runtime& runtime, const ControlRect& control) {
   const touch_hud::BuildSlot* slot = enabled_wedge(runtime, control.item);
   if (!slot || slot->kind != BuildWedgeKind::unit || slot->gadget < 0) return false;
-  hold_build_button(runtime, static_cast<std::size_t>(slot->gadget), above(control), now_ns);
+  take_back_build_order(runtime, static_cast<std::size_t>(slot->gadget));
   return true;
 }
 
 bool helps_when_held(const ControlRect& control) {
   using enum Control;
-  constexpr Control kinds[] = {close_chat, clear, select, store, pause, speed, chat,       centre,
-                               follow,     next,  info,   menu,  build, more,  rail_order, more_action};
+  constexpr Control kinds[] = {clear, select, store, pause, speed, chat,       centre,     follow,
+                               next,  info,   menu,  build, more,  rail_order, more_action};
   return std::ranges::count(kinds, control.control) != 0 && !control.self_destructs();
 }
 
 std::string help_on(const HudState& hud, const ControlRect& control) {
-  if (control.control == Control::rail_order && !hud.rail[control.item].more)
-    return std::string{gadget_help(order_name(hud.rail[control.item].order))};
   if (!hud.pad.badges) return std::string{control_help(control.control, control.item)};
   return control_help_with_pad(control.control, control.item, hud.pad.map, hud.pad.glyphs);
-}
-
-struct Built {
-  std::string name, purpose;  // the latter with its costs
-};
-
-// None for what a page offers although the match has not even loaded it.
-std::optional<Built> built_by(Runtime& runtime, std::size_t gadget) {
-  const std::string& button = hud_gadgets(runtime)[gadget].common.name;
-  const UnitDef* unit = ui::hud::built_by_button(runtime.match->world, button);
-  const auto lines = build_button_lines(runtime, button);
-  if (!unit || !lines) return {};
-  const std::string name = ui::hud::unit_type_readout(*unit).name, costs = lines->name.substr(name.size());
-  return Built{name, lines->description + "." + costs};
 }
 
 }  // namespace
@@ -197,9 +179,8 @@ void control_tap(Runtime& runtime, const ControlRect& control, u64 now_ns) {
   if (!in_match(runtime)) return;
   HudState& hud = hud_of(runtime);
   switch (control.control) {
-    case Control::close_chat:
-      return close_chat_line(runtime);
     case Control::clear:
+    case Control::cancel_placement:
     case Control::cancel_order:
       return clear_or_cancel_match_command(runtime);
     case Control::select:
@@ -228,7 +209,7 @@ void control_tap(Runtime& runtime, const ControlRect& control, u64 now_ns) {
     case Control::centre:
       return press_match_key(runtime, SDLK_SPACE);
     case Control::follow:
-      return switch_following(runtime);
+      return press_match_key(runtime, SDLK_T);
     case Control::next:
       return press_match_key(runtime, SDLK_N);
     case Control::more_action:
@@ -272,22 +253,15 @@ void control_tap(Runtime& runtime, const ControlRect& control, u64 now_ns) {
 }
 
 bool control_hold(Runtime& runtime, const ControlRect& control, u64 now_ns) {
-  if (control.control == Control::build_wedge) return build_wedge_hold(runtime, control, now_ns);
-  const bool group = control.control == Control::group || control.control == Control::group_wedge;
-  if (group && hud_of(runtime).has_selection) {
+  if (control.control == Control::build_wedge) return build_wedge_hold(runtime, control);
+  if (control.control == Control::group || control.control == Control::group_wedge) {
     store_group(runtime, control.item);
-    const std::string squad =
-        std::string{data::languages::interface_text("Squad")} + ' ' + std::to_string(control.item);
-    const std::string is_now{data::languages::interface_text("is now")};
-    show_tip(touch_state(runtime), squad + ' ' + is_now + ": " + hud_of(runtime).selection_name, above(control),
-             now_ns);
     return true;
   }
-  const bool latch = control_latch(control.control).has_value();
-  if (!latch && !group && !helps_when_held(control)) return false;
-  play_haptic(runtime, Haptic::tap);
-  show_tip(touch_state(runtime), help_on(hud_of(runtime), control), above(control), now_ns);
-  return !latch;  // it works while it is held
+  const bool helps = helps_when_held(control);
+  if (helps || control_latch(control.control)) play_haptic(runtime, Haptic::tap);
+  if (helps) show_tip(touch_state(runtime), help_on(hud_of(runtime), control), above(control), now_ns);
+  return helps;
 }
 
 void hold_force(Runtime& runtime, bool on) {
@@ -299,13 +273,10 @@ void open_sheet(Runtime& runtime, Sheet sheet) {
   hud.radial_open = false;
   if (hud.sheet != sheet) close_sheet(runtime, true);
   hud.sheet = sheet;
-  touch_state(runtime).sheet_opened_ns = now_ns(runtime);
 }
 
 void close_sheet(Runtime& runtime, bool restore) {
   const Sheet sheet = std::exchange(hud_of(runtime).sheet, Sheet::none);
-  TouchState& touch = touch_state(runtime);
-  if (sheet != Sheet::none) touch.closed_sheet = {touch.frame.sheet, now_ns(runtime)};
   if (restore && (sheet == Sheet::more || sheet == Sheet::drawer) && !placing_building(runtime)) {
     apply_match_hud_for_selection(runtime);
   }
@@ -319,60 +290,14 @@ bool close_overlay(Runtime& runtime) {
   return open;
 }
 
-void hold_build_button(Runtime& runtime, std::size_t gadget, Point at, u64 now_ns) {
-  const std::string& name = hud_gadgets(runtime)[gadget].common.name;
-  const UnitDef* unit = ui::hud::built_by_button(runtime.match->world, name);
-  const bool has_queue = !unit || unit->bmcode != 0;  // buildings are placed one by one
-  const bool queued = has_queue && hud_page(runtime).captions[gadget].find('+') != std::string::npos;
-  if (queued) {
-    const bool fives = virtual_shift(runtime, ModifierUse::build);
-    activate_match_hud(runtime, gadget, false);
-    play_haptic(runtime, Haptic::armed);
-    const auto built = built_by(runtime, gadget);
-    const std::string taken = fives ? "five taken back" : "one taken back";
-    show_tip(touch_state(runtime), built ? built->name + ": " + taken + " · " + built->purpose : taken, at, now_ns);
-    return use_latch(runtime, ActionClass::build_button);
-  }
-  play_haptic(runtime, Haptic::tap);
-  tell_what_is_built(runtime, gadget, at, now_ns);
-}
-
-void tell_what_is_built(Runtime& runtime, std::size_t gadget, Point at, u64 now_ns) {
-  if (const auto built = built_by(runtime, gadget)) {
-    show_tip(touch_state(runtime), built->name + ": " + built->purpose, at, now_ns);
-  } else if (!match_gadget_usable(runtime, gadget)) {
-    show_tip(touch_state(runtime), "Not available in this battle", at, now_ns);
-  }
-}
-
-// A group's standing orders have no other place than page 0.
-i32 build_ring_page_beside(Runtime& runtime, bool forward) {
-  std::vector<i32> pages = primary_unit_build_pages(runtime);
-  if (pages.empty()) pages.push_back(1);
-  if (!match_panel_unit(runtime)) pages.insert(pages.begin(), 0);
-  const i32 shown = hud_page(runtime).build_page;
-  if (forward) {
-    const auto next = std::ranges::upper_bound(pages, shown);
-    return next == pages.end() ? pages.front() : *next;
-  }
-  const auto here = std::ranges::lower_bound(pages, shown);
-  return here == pages.begin() ? pages.back() : *std::prev(here);
-}
-
-void turn_build_ring_page(Runtime& runtime, bool forward) {
-  const i32 next = build_ring_page_beside(runtime, forward);
-  if (match_panel_unit(runtime)) return show_match_page_by_key(runtime, static_cast<u32>(next));
-  // The panel beside the ring has no pages then.
-  next > 0 ? open_match_build_page(runtime, next) : show_match_orders_page(runtime);
+void take_back_build_order(Runtime& runtime, std::size_t gadget) {
+  activate_match_hud(runtime, gadget, false);
+  play_haptic(runtime, Haptic::armed);
+  use_latch(runtime, ActionClass::build_button);
 }
 
 void show_tip(TouchState& touch, std::string_view text, Point at, u64 now_ns) {
   constexpr u64 lasts_ms = 2500;
-  // The game's buttons in a sheet would hide it.
-  const Frame& frame = touch.frame;
-  for (const auto cells : {frame.drawer_cells.all(), frame.more_cells.all()}) {
-    if (std::ranges::any_of(cells, [at](const Rect& cell) { return contains(cell, at); })) at.y = cells.front().y;
-  }
   if (!text.empty()) touch.hud.tip = {std::string{text}, at, now_ns / ns_in_ms + lasts_ms};
 }
 

@@ -17,13 +17,9 @@ void open_sheet(Runtime&, touch_hud::Sheet sheet);
 void close_sheet(Runtime&, bool restore);
 bool close_overlay(Runtime&);  // the ring of orders or else the sheet; false when neither is open
 
-// Takes one off the queue, or tells what the button builds when none is queued.
-void hold_build_button(Runtime&, std::size_t gadget, touch_hud::Point at, u64 now_ns);
-i32 build_ring_page_beside(Runtime&, bool forward);  // round all pages; 0 has a group's orders
-void turn_build_ring_page(Runtime&, bool forward);
+void take_back_build_order(Runtime&, std::size_t gadget);  // as the right button of a mouse does
 
 inline constexpr std::string_view self_destruct_tip = "Hold to self-destruct";
-void tell_what_is_built(Runtime&, std::size_t gadget, touch_hud::Point at, u64 now_ns);  // by a build button
 void show_tip(TouchState&, std::string_view text, touch_hud::Point at, u64 now_ns);
 
 }  // namespace zq::app::touch_dispatch_access

@@ -30,12 +30,6 @@ void claim_control(ClaimedFinger& finger, const ControlRect& control) {
   finger.control = control;
 }
 
-std::optional<std::size_t> greyed_build_button(Runtime& runtime, FramePoint point) {
-  const Point source = hud_source_point(runtime, floored(point).x, floored(point).y);
-  const auto hit = ui::gui_input::hit_test(hud_gadgets(runtime), -1, source.x, source.y);
-  return hit && is_build_button(runtime, *hit) ? std::optional{*hit} : std::nullopt;
-}
-
 void find_gadget(Runtime& runtime, ClaimedFinger& finger, bool may_miss) {
   const bool frontend = finger.claim == FingerClaim::frontend;
   const GadgetUnder under = (frontend ? frontend_gadget_at : hud_gadget_at)(runtime, finger.landing_point);
@@ -52,10 +46,7 @@ void claim_gadget(Runtime& runtime, ClaimedFinger& finger, bool may_miss) {
   finger.claim = FingerClaim::gadget;
   find_gadget(runtime, finger, may_miss);
   if (match_menu_shown(runtime)) return;
-  if (!finger.gadget) {
-    finger.greyed = greyed_build_button(runtime, finger.landing_point);
-    return claim_control(finger, {});
-  }
+  if (!finger.gadget) return claim_control(finger, {});
   const std::string& name = finger.gadget_name = hud_gadgets(runtime)[*finger.gadget].common.name;
   finger.self_destruct_gadget = name.find("SELFD") != std::string::npos || name.find("DESTRUCT") != std::string::npos;
   finger.build_button = is_build_button(runtime, *finger.gadget);
@@ -70,22 +61,11 @@ ControlRect ring_control(const TouchState& touch, Point point) {
   return {Control::radial_wedge, static_cast<u8>(*item), ring.slot_of(*item)->rect};
 }
 
-bool on_unit(Runtime& runtime, FramePoint at) {
-  if (!on_open_battlefield(runtime, at)) return false;
-  move_pointer(runtime, at);
-  return pointer_state(runtime).cursor_unit != 0;
-}
-
 std::optional<ControlRect> touch_control(Runtime& runtime, FramePoint at) {
   const TouchState& touch = touch_state(runtime);
   const Point point = floored(at);
   if (!touch.frame_valid) return {};
-  constexpr f32 on_map = 6;  // where the map can be seen beside a control, it is meant
-  const f32 reach = on_open_battlefield(runtime, at) ? on_map : reach_points;
-  auto control = hit(touch.frame, point, rounded({points_to_pixels(runtime, reach), 0}).x);
-  // Who lands beside a control has missed it, but not where a unit stands, nor beside the line above the field.
-  if (control && !covers(touch.frame, point) && (control->control == Control::cancel_order || on_unit(runtime, at)))
-    control.reset();
+  const auto control = hit(touch.frame, point, rounded({points_to_pixels(runtime, reach_points), 0}).x);
   if (control && control->control != Control::dismiss) return control;
   if (touch.hud.sheet != Sheet::none) {
     return ControlRect{contains(touch.frame.sheet, point) ? Control::none : Control::dismiss, 0, touch.frame.sheet};
@@ -102,34 +82,12 @@ bool second_of_double_tap(Runtime& runtime, const ClaimedFinger& finger) {
              points_to_pixels(runtime, touch_gestures::Thresholds{}.double_tap_slop);
 }
 
-// Nobody notices at once that the drawer has gone with the selection: the minimap below it would take him far away.
-bool meant_for_closed_sheet(Runtime& runtime, const ClaimedFinger& finger) {
-  constexpr u64 unnoticed_ns = 1500 * ns_in_ms;
-  const TouchState& touch = touch_state(runtime);
-  const TouchState::ClosedSheet& closed = touch.closed_sheet;
-  const FramePoint at = finger.landing_point;
-  if (touch.hud.sheet != Sheet::none || !contains(closed.place, floored(at))) return false;
-  const u64 since = finger.landing_ns - std::min(finger.landing_ns, closed.closed_ns);
-  return since <= touch_gestures::Thresholds{}.double_tap_ms * ns_in_ms || second_of_double_tap(runtime, finger) ||
-         (closed.unasked && since <= unnoticed_ns && radar_contains(runtime, at.x, at.y));
-}
-
-// A picture may lie now where the drawer's button was. Who knows that soon taps on it, but not as fast as this.
-bool meant_to_open_sheet(Runtime& runtime, const ClaimedFinger& finger) {
-  const TouchState& touch = touch_state(runtime);
-  return touch.hud.sheet != Sheet::none && second_of_double_tap(runtime, finger) &&
-         finger.landing_ns <= touch.sheet_opened_ns + touch_gestures::Thresholds{}.double_tap_ms * ns_in_ms;
-}
-
 void claim_what_shows(Runtime& runtime, ClaimedFinger& finger) {
   const FramePoint at = finger.press_point = finger.sent_point = finger.landing_point;
   const TouchState& touch = touch_state(runtime);
   finger.claim = FingerClaim::frontend;
   if (const auto menu = control_that_closes_menu(runtime, floored(at))) return claim_control(finger, *menu);
-  if (dialog_takes_input(runtime)) {
-    finger.press_point = finger.sent_point = on_dialog_button(runtime, at);
-    return;
-  }
+  if (dialog_takes_input(runtime)) return;
   if (in_match(runtime) && touch.hud.radial_open) return claim_control(finger, ring_control(touch, floored(at)));
   if (!in_match(runtime)) {
     // An extension's screen has buttons of its own; those that are known here lie hidden below it.
@@ -139,7 +97,6 @@ void claim_what_shows(Runtime& runtime, ClaimedFinger& finger) {
     return;
   }
 
-  if (meant_for_closed_sheet(runtime, finger) || meant_to_open_sheet(runtime, finger)) return claim_control(finger, {});
   if (const auto* region = region_at(runtime.layout, floored(at))) {
     finger.claim = FingerClaim::radar;
     if (region->kind != RegionKind::radar) claim_gadget(runtime, finger, true);
@@ -148,13 +105,6 @@ void claim_what_shows(Runtime& runtime, ClaimedFinger& finger) {
   // The game's own buttons are not to lose a finger to a control that lies near.
   const bool on_gadget = hud_gadget_at(runtime, at).any;
   const auto control = touch_control(runtime, at);
-  // The build drawer leaves the map free beside it, so the finger is for the map. The drawer stays: nobody notices that
-  // it has gone, and the next tap would hit what lies below.
-  if (control && control->control == Control::dismiss && touch.hud.sheet == Sheet::drawer &&
-      on_open_battlefield(runtime, at)) {
-    finger.claim = FingerClaim::battlefield;
-    return;
-  }
   if (control && (!on_gadget || touch.hud.sheet != Sheet::none || covers(touch.frame, floored(at)))) {
     return claim_control(finger, *control);
   }

@@ -37,11 +37,6 @@ using touch_gestures::Gesture;
 using touch_gestures::GestureKind;
 
 constexpr u64 self_destruct_ns = 1000 * ns_in_ms;
-constexpr f32 longest_roll = 20;  // points that a finger may move while it taps; from there on it swipes
-
-bool swipes(Runtime& runtime, const ClaimedFinger& finger) {
-  return (finger.position - finger.landing_point).length() > points_to_pixels(runtime, longest_roll);
-}
 
 bool acts_as_mouse(const ClaimedFinger& finger) {
   return finger.claim == FingerClaim::frontend || (finger.claim == FingerClaim::gadget && !finger.self_destruct_gadget);
@@ -98,7 +93,7 @@ void hud_release(Runtime& runtime, const ClaimedFinger& finger, bool cancelled, 
   }
   if (!finger.pressed) return;
   const auto at = on_own_gadget(runtime, finger);
-  if (cancelled || finger.held || !at || swipes(runtime, finger)) return cancel_hud_press(runtime, finger);
+  if (cancelled || finger.held || !at) return cancel_hud_press(runtime, finger);
 
   const OrderCommand before = armed_command(runtime);
   if (finger.gadget) press_again_if_lost(runtime, finger, *at);
@@ -115,9 +110,8 @@ void hud_release(Runtime& runtime, const ClaimedFinger& finger, bool cancelled, 
 
 void frontend_release(Runtime& runtime, const ClaimedFinger& finger, bool cancelled, u64 now_ns) {
   if (!finger.pressed) return;
-  if (!cancelled && !(swipes(runtime, finger) && presses_button(runtime, finger))) {
+  if (!cancelled) {
     const FramePoint at = on_own_gadget(runtime, finger).value_or(finger.position);
-    if (finger.held) frontend_view(runtime).last_button = 2;  // as if the right one had pressed
     return send_release(runtime, finger, at, tap_clicks(runtime, finger, now_ns));
   }
   // Dialogs and the multiplayer screens keep a press to themselves, and forget it when the button goes up elsewhere.
@@ -133,37 +127,11 @@ void hud_hold(Runtime& runtime, ClaimedFinger& finger, u64 now_ns) {
   finger.held = true;
   hud_page(runtime).pressed.reset();
   if (!finger.gadget || *finger.gadget >= hud_gadgets(runtime).size()) return play_haptic(runtime, Haptic::tap);
-  if (finger.build_button) {
-    return hold_build_button(runtime, *finger.gadget, rounded(finger.press_point), now_ns);
-  }
+  if (finger.build_button) return take_back_build_order(runtime, *finger.gadget);
   play_haptic(runtime, Haptic::tap);
   const auto& common = hud_gadgets(runtime)[*finger.gadget].common;
   show_tip(touch_state(runtime), common.help.empty() ? gadget_help(common.name) : std::string_view{common.help},
            rounded(finger.press_point), now_ns);
-}
-
-// What a menu's button does, if it has words for that.
-std::string words_of_menu(Runtime& runtime, const ClaimedFinger& finger) {
-  const auto& layout = frontend_view(runtime).resources.layout;
-  if (!finger.gadget || *finger.gadget >= layout.size() || dialog_takes_input(runtime) ||
-      multiplayer::multiplayer_showing())
-    return {};
-  const auto& gadget = layout[*finger.gadget].common;
-  const auto own = ui::frontend_renderer::own_button_help(gadget.name, runtime.state.screen == Screen::skirmish);
-  if (own) return typed_game_text(runtime, data::languages::interface_text(*own));
-  return gadget.help.empty() ? "" : help_words(runtime, gadget.help);
-}
-
-// Instead of a press. The finger still lies there, and lifting it does nothing more.
-void explain_menu(Runtime& runtime, ClaimedFinger& finger) {
-  const std::string words = words_of_menu(runtime, finger);
-  if (words.empty()) return;
-  finger.pressed = false;
-  frontend_view(runtime).selected_gadget = FrontendView::none;
-  send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_UP, finger.sent_point);
-  play_haptic(runtime, Haptic::tap);
-  constexpr i32 width = 320;
-  show_frontend_message(runtime, words, width);
 }
 
 void radar_gesture(Runtime& runtime, ClaimedFinger& finger, const Gesture& gesture) {
@@ -173,53 +141,11 @@ void radar_gesture(Runtime& runtime, ClaimedFinger& finger, const Gesture& gestu
     finger.held = true;
     play_haptic(runtime, Haptic::tap);
   } else if (kind != GestureKind::tap || !command_armed(runtime)) {
-    return center_camera_on_known_radar_point(runtime, gesture.x, gesture.y);
+    return center_camera_on_radar_point(runtime, gesture.x, gesture.y);
   }
   move_pointer(runtime, {gesture.x, gesture.y});
   refresh_pointer_modifiers(runtime);
   if (issue_radar_orders(runtime, gesture.x, gesture.y)) use_latch(runtime, ActionClass::order);
-}
-
-// Sideways over the pictures of what can be built: the page that is turned to.
-std::optional<Control> swiped_to(Runtime& runtime, const ClaimedFinger& finger) {
-  const Frame& frame = touch_state(runtime).frame;
-  const Point from = floored(finger.landing_point);
-  if (empty(frame.drawer_area) || !contains(frame.sheet, from) || from.y < frame.drawer_area.y) return {};
-  const FramePoint way = finger.position - finger.landing_point;
-  const f32 least = points_to_pixels(runtime, 40);
-  if (finger.held || std::abs(way.x) < std::max(least, 2 * std::abs(way.y))) return {};
-  return way.x < 0 ? Control::page_next : Control::page_previous;
-}
-
-// These lists go on by whole rows.
-bool drag_multiplayer_list(ClaimedFinger& finger) {
-  auto& host = multiplayer::multiplayer_host();
-  const touch_hud::Point at = floored(finger.landing_point);
-  auto& panel = multiplayer::multiplayer_top_panel(host);
-  const auto* list = multiplayer::panel_at(panel, multiplayer::control_at(host, at.x, at.y));
-  if (!list || list->kind != multiplayer::ControlType::list) return false;
-  const f32 row = static_cast<f32>(std::max<i32>({1, list->row_pitch, panel.row_pitch}));
-  f32& from = finger.dragged_to ? *finger.dragged_to : finger.dragged_to.emplace(finger.landing_point.y);
-  while (std::abs(finger.position.y - from) >= row) {
-    const f32 way = finger.position.y < from ? -1.0f : 1.0f;
-    screen_event(
-        host, {.kind = ScreenInputKind::wheel, .x = finger.landing_point.x, .y = finger.landing_point.y, .wheel = way});
-    from += way * row;
-  }
-  return true;
-}
-
-// The rows of a list follow the finger that moves them.
-bool drag_list(Runtime& runtime, ClaimedFinger& finger) {
-  if (finger.claim != FingerClaim::frontend || dialog_takes_input(runtime)) return false;
-  if (multiplayer::multiplayer_showing()) return drag_multiplayer_list(finger);
-  if (!finger.gadget) return false;
-  const f32 from = finger.dragged_to.value_or(finger.landing_point.y);
-  const auto way = drag_frontend_list(runtime, *finger.gadget, finger.position.y - from);
-  if (!way) return false;
-  finger.dragged_to = from + *way;
-  if (*way != 0) rebuild_surface(runtime);
-  return true;
 }
 
 }  // namespace
@@ -245,14 +171,11 @@ void finger_moved(Runtime& runtime, std::size_t slot) {
   if (finger.claim == FingerClaim::control && !finger.left_control) {
     const f32 reach = points_to_pixels(runtime, reach_points);
     const bool near = contains(grown(finger.control.rect, rounded({reach, 0}).x), floored(finger.position));
-    // One that holds a latch has time to move while others act.
-    const bool holds = control_latch(finger.control.control) || finger.control.control == Control::force;
-    // One that landed beside its control has not left it by trembling.
-    if (!finger.travelled || (near && (holds || !swipes(runtime, finger)))) return;
+    if (!finger.travelled || near) return;  // one that landed beside its control has not left it by trembling
     finger.left_control = true;
     return release_control(runtime, finger.control, false, 0);
   }
-  if (!finger.pressed || !finger.travelled || drag_list(runtime, finger)) return;
+  if (!finger.pressed || !finger.travelled) return;
   const FramePoint at = on_own_gadget(runtime, finger).value_or(finger.position);
   if (std::exchange(finger.sent_point, at) != at) send_mouse(runtime, SDL_EVENT_MOUSE_MOTION, at);
 }
@@ -264,13 +187,8 @@ void finger_gestures(Runtime& runtime, std::size_t slot, const touch_gestures::G
     if (!finger) return;
     if (finger->claim == FingerClaim::radar) radar_gesture(runtime, *finger, gesture);
     if (gesture.kind != GestureKind::hold || finger->held) continue;
-    if (finger->greyed && *finger->greyed < hud_gadgets(runtime).size())
-      tell_what_is_built(runtime, *finger->greyed, rounded(finger->landing_point), now_ns);
     if (finger->claim == FingerClaim::gadget && finger->pressed && !finger->travelled) {
       hud_hold(runtime, *finger, now_ns);
-    } else if (finger->claim == FingerClaim::frontend) {
-      finger->held = finger->pressed && !finger->travelled;
-      if (finger->held) explain_menu(runtime, *finger);
     } else if (finger->claim == FingerClaim::control && !finger->left_control) {
       finger->held = control_hold(runtime, ControlRect{finger->control}, now_ns);
     }
@@ -279,16 +197,11 @@ void finger_gestures(Runtime& runtime, std::size_t slot, const touch_gestures::G
 
 void finger_lifted(Runtime& runtime, std::size_t slot, bool cancelled, u64 now_ns) {
   const ClaimedFinger finger = touch_state(runtime).fingers[slot];
-  if (finger.claim == FingerClaim::frontend) {
-    return frontend_release(runtime, finger, cancelled || finger.dragged_to, now_ns);
-  }
-  const auto page = cancelled ? std::nullopt : swiped_to(runtime, finger);
-  if (finger.claim == FingerClaim::gadget) hud_release(runtime, finger, cancelled || page, now_ns);
-  if (page) return control_tap(runtime, {*page}, now_ns);
+  if (finger.claim == FingerClaim::frontend) return frontend_release(runtime, finger, cancelled, now_ns);
+  if (finger.claim == FingerClaim::gadget) return hud_release(runtime, finger, cancelled, now_ns);
   if (finger.claim != FingerClaim::control || finger.left_control) return;
-  const bool counts = !cancelled && !swipes(runtime, finger);
-  release_control(runtime, finger.control, counts, now_ns);
-  if (counts && !finger.held && !finger.hold_fired) control_tap(runtime, finger.control, now_ns);
+  release_control(runtime, finger.control, !cancelled, now_ns);
+  if (!cancelled && !finger.held && !finger.hold_fired) control_tap(runtime, finger.control, now_ns);
 }
 
 void hold_timers(Runtime& runtime, u64 now_ns) {

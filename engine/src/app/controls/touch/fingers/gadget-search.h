@@ -17,13 +17,10 @@ struct NearGadget {
   FramePoint at;  // inside it
 };
 std::optional<NearGadget> nearest_gadget(Runtime&, FramePoint point, bool frontend);
-FramePoint on_dialog_button(Runtime&, FramePoint point);        // for one that lands between a dialog's buttons
 FramePoint on_multiplayer_button(FramePoint point, f32 reach);  // in pixels
-bool presses_button(Runtime&, const ClaimedFinger&);  // of a menu or a dialog; lists, bars and sliders are none
 
 // On a unit that has just been missed, else the point itself. The game's pointer is left there.
-enum class AimedWith : u8 { finger, pad };
-FramePoint fat_finger_point(Runtime&, FramePoint point, AimedWith = AimedWith::finger);
+FramePoint fat_finger_point(Runtime&, FramePoint point);
 
 bool dialog_takes_input(Runtime&);                     // or a notice: all below it is out of reach
 bool on_open_battlefield(Runtime&, FramePoint point);  // where no control or panel lies over it

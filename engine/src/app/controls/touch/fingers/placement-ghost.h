@@ -3,18 +3,11 @@
 
 #include "app/controls/touch/touch-state.h"
 
-namespace zq::app {
-struct PendingBuildSite;
-}
-
 namespace zq::app::touch_dispatch_access {
 
 void refresh_placement(Runtime&);        // each frame
 void hand_placement_to_touch(Runtime&);  // of a building that a pad has armed
 void move_ghost(Runtime&, FramePoint to);
-FramePoint middle_shown(Runtime&, const PendingBuildSite& site);
-void settle_ghost(Runtime&);  // where a finger has left it, or beside it on metal, a vent or free ground
-void tap_ghost(Runtime&, FramePoint at);
-void place_at(Runtime&, FramePoint at);  // or where the ghost waits, if the finger lies on that
+void place_at(Runtime&, FramePoint at);  // or where the ghost waits, if the finger lies near that
 
 }  // namespace zq::app::touch_dispatch_access

@@ -36,10 +36,6 @@ std::optional<RadialItem> suggested_item(Runtime& runtime) {
 
 void give_order(Runtime& runtime, Order order, FramePoint at, bool queued) {
   if (!arm_match_command(runtime, order_name(order), false) || order == Order::stop) return;
-  // On bare ground such an order waits for its target, and so does its QUEUE. An attack would shoot at the ground.
-  const bool waits = order_wants_unit(order) && pointer_state(runtime).cursor_unit == 0;
-  command_state(runtime).row = waits && queued;
-  if (waits) return play_haptic(runtime, Haptic::armed);
   {
     u16& modifiers = touch_state(runtime).virtual_modifiers;
     const base::ScopedValue shift{modifiers, static_cast<u16>(queued ? modifiers | SDL_KMOD_LSHIFT : modifiers)};
@@ -69,20 +65,6 @@ std::optional<FramePoint> place_of(Runtime& runtime, u16 unit, FramePoint finger
 
 }  // namespace
 
-RingAim picked_aim(const Radial& ring, RadialItem item) {
-  const auto order = radial_order(item);
-  if (!order || order == Order::stop) return RingAim::deed;
-  return ring.unit == 0 && order_wants_unit(*order) ? RingAim::target : RingAim::order;
-}
-
-Viewport ring_viewport(Runtime& runtime) {
-  Viewport view = touch_viewport(runtime);
-  if (!touch_state(runtime).hud.pad.hud) return view;
-  const auto message = message_log_rect(runtime, 1);
-  view.top_bar_height = std::max(view.top_bar_height, message.y + message.height);
-  return view;
-}
-
 void open_radial(Runtime& runtime, FramePoint at, u16 pressed_unit) {
   if (!in_match(runtime)) return;
   move_pointer(runtime, place_of(runtime, pressed_unit, at).value_or(at));
@@ -94,11 +76,8 @@ void open_radial(Runtime& runtime, FramePoint at, u16 pressed_unit) {
                                         .armed = suggested_item(runtime)};
   close_sheet(runtime, true);
   HudState& hud = touch_state(runtime).hud;
-  hud.radial = make_radial(rounded(at), availability, ring_viewport(runtime));
+  hud.radial = make_radial(rounded(at), availability, touch_viewport(runtime));
   hud.radial.unit = unit;
-  hud.radial.target = unit != 0
-                          ? std::string{data::languages::unit_display_name(*definition_of(world, world.units[unit]))}
-                          : "THIS PLACE";
   hud.radial_open = true;
 }
 

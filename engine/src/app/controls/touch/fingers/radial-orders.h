@@ -5,10 +5,8 @@
 
 namespace zq::app::touch_dispatch_access {
 
-touch_hud::Viewport ring_viewport(Runtime&);  // those of a pad leave the first message free, such as "Under Attack"
 void open_radial(Runtime&, FramePoint at, u16 pressed_unit = 0);  // it may have driven on since the finger landed
 void radial_pick(Runtime&, touch_hud::RadialItem item);           // one that isn't available leaves the ring open
-touch_hud::RingAim picked_aim(const touch_hud::Radial& ring, touch_hud::RadialItem item);  // what picking it does
-void show_unit_info(Runtime&);                                                             // of the selected unit
+void show_unit_info(Runtime&);                                    // of the selected unit
 
 }  // namespace zq::app::touch_dispatch_access

@@ -51,7 +51,6 @@ bool is_lit(const HudState& hud, const ControlRect& control) {
 bool is_dimmed(const HudState& hud, const ControlRect& control) {
   switch (control.control) {
     case Control::info: case Control::more_action: return !hud.has_selection;
-    case Control::build: return !hud.has_selection && hud.sheet != Sheet::drawer;
     case Control::rail_order: return !rail_slot(hud, control.item).available;
     case Control::page_previous: return hud.drawer_page == 0;
     case Control::page_next: return hud.drawer_page + 1 >= hud.build_pages;
@@ -63,7 +62,8 @@ Icon control_icon(const HudState& hud, const ControlRect& control) {
   switch (control.control) {
     case Control::queue: return Icon::house;
     case Control::add: case Control::store: return Icon::plus;
-    case Control::clear: case Control::close_chat: case Control::close_drawer: return Icon::cross;
+    case Control::clear: case Control::cancel_placement: return Icon::cross;
+    case Control::close_drawer: return Icon::chevron_left;
     case Control::select: return Icon::dashed_box;
     case Control::pause: return Icon::pause;
     case Control::speed: return Icon::gauge;
@@ -98,11 +98,9 @@ Arrangement arrangement_of(const PaintContext& c, Control control, const Content
       if (c.pt(22) + c.text_width(content.caption, 11) <= area.width - c.pt(8)) return Arrangement::beside;
       return height >= 40 ? Arrangement::stacked : Arrangement::icon_only;
     case Control::build:
+    case Control::cancel_placement:
     case Control::more_action:
       return Arrangement::beside;
-    case Control::rail_order:
-    case Control::more:
-      return Arrangement::stacked;
     case Control::zoom_out:
     case Control::zoom_in:
     case Control::close_drawer:
@@ -213,16 +211,6 @@ void paint_self_destruct(const PaintContext& c, const ControlRect& control, cons
 }
 
 }  // namespace
-
-void paint_sheet_order(const PaintContext& c, const SheetOrder& order, const Rect& cell) {
-  const Area area = c.area(cell);
-  c.panel(area, c.pt(6), face_colour(order.armed, order.pressed), order.armed ? Rgba{} : hairline_colour);
-  const Content content{.icon = order.order ? order_icon(*order.order) : Icon::none,
-                        .caption = c.caption_words(order.words),
-                        .arrangement = order.order ? Arrangement::stacked : Arrangement::text_only,
-                        .points = order.order ? 9.0f : 11.0f};
-  paint_content(c, content, area, order.armed ? ink_colour : label_colour);
-}
 
 void paint_control(const PaintContext& c, const ControlRect& control) {
   const Control kind = control.control;

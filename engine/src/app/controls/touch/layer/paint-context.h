@@ -40,8 +40,6 @@ struct PaintContext {
   const Frame& frame;
   const present::world_renderer::Surface* interface = nullptr;  // where the build ring's pictures are
   BuildRingPictures pictures = {};
-  bool unit_info_open = false;
-  std::string status = {};  // what came of the last order, for some seconds
 
   f32 pt(f32 points) const { return points * unit; }
   Spot spot(Point point) const;

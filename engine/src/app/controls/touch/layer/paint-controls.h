@@ -9,7 +9,6 @@ void paint_controls(const PaintContext&);  // all of the frame
 
 // Its parts.
 void paint_control(const PaintContext&, const ControlRect& control);
-void paint_sheet_order(const PaintContext&, const SheetOrder& order, const Rect& cell);
 void paint_rings(const PaintContext&);
 
 }  // namespace zq::app::touch_paint

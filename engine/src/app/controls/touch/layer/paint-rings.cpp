@@ -45,19 +45,16 @@ struct Ring {
     c.painter.fill_circle(centre, hub(), face_colour(lit, pressed));
     if (!lit) c.painter.outline_circle(centre, hub(), c.pt(1), hairline_colour);
   }
-  // In the middle of its line, or beside the ring's lower rim.
-  void paint_hint(const PadHint& hint) const {
-    const Area line = c.area(c.frame.ring_hint);
-    const f32 margin = c.pt(8), down = line.y - centre.y;
-    const f32 width = std::min(line.width - 2 * margin, c.hint_width(hint, 9.5f, c.pt(16)) + c.pt(28) + 1);
-    f32 x = centre.x - width / 2;
-    if (std::abs(down) < outer) {
-      const f32 rim = margin + std::sqrt(outer * outer - down * down), left = centre.x - rim - width;
-      x = left >= line.x ? left : centre.x + rim;
-    }
-    const f32 last = line.x + line.width - margin - width;
-    const Area box{std::max(line.x + margin, std::min(x, last)), line.y, width, line.height};
-    c.panel(box, line.height / 2, panel_colour);
+  // Below the ring, or above it where the layer ends.
+  void paint_hint(bool build_ring) const {
+    const PadHint hint = ring_hint(build_ring, c.hud.pad.map);
+    const Spot layer{static_cast<f32>(c.painter.clip().width), static_cast<f32>(c.painter.clip().height)};
+    const f32 margin = c.pt(8), height = c.pt(26);
+    const f32 width = std::min(layer.x - 2 * margin, c.hint_width(hint, 9.5f, c.pt(16)) + c.pt(28) + 1);
+    const f32 below = centre.y + outer + margin;
+    const Area box{std::max(margin, std::min(centre.x - width / 2, layer.x - margin - width)),
+                   below + height > layer.y - margin ? centre.y - outer - margin - height : below, width, height};
+    c.panel(box, height / 2, panel_colour);
     c.paint_hint_in(hint, box);
   }
 };
@@ -67,39 +64,31 @@ void paint_radial(const PaintContext& c) {
   const Ring ring{c, radial.centre, radial.hub, radial.radius, radial.slots.size()};
   c.painter.fill_circle(ring.centre, ring.outer, panel_colour);
   ring.paint_lines();
-  // A ring that had to move away from a finger shows where its order will go, below its words. A pad's pointer is
-  // hidden meanwhile, and would only look like what the thumb aims at.
-  if (!c.hud.pad.ring_by_pad && !radial_hub_hit(radial, radial.origin)) {
-    c.painter.fill_circle(c.spot(radial.origin), c.pt(14), dimmed(muted_colour));
-    c.painter.outline_circle(c.spot(radial.origin), c.pt(14), c.pt(1), muted_colour);
-  }
   for (std::size_t i = 0; i < radial.slots.size(); ++i) {
     const RadialSlot& slot = radial.slots[i];
     const bool filled =
         slot.available && (c.pressed(Control::radial_wedge, static_cast<u8>(slot.item)) || c.hud.pad.radial_aim == i);
     if (filled) ring.fill(i);
-    const bool suggested = slot.armed && !c.hud.pad.ring_by_pad;  // by a pad it would look aimed at
-    if (!filled && suggested) ring.outline(i, lit_colour);
+    if (!filled && slot.armed) ring.outline(i, lit_colour);
     const auto order = radial_order(slot.item);
     const Icon icon = order ? order_icon(*order) : slot.item == RadialItem::info ? Icon::info : Icon::dashed_box;
     const bool assists = slot.item == radial_item(Order::repair) && c.hud.tap_action == TapAction::assist;
-    const Rgba colour = filled ? ink_colour : dimmed(suggested ? lit_colour : label_colour, !slot.available);
+    const Rgba colour = filled ? ink_colour : dimmed(slot.armed ? lit_colour : label_colour, !slot.available);
     c.stack({{16, "", icon}, {8.5f, c.caption_words(assists ? "ASSIST" : radial_label(slot.item))}}, 3, c.spot(slot.at),
             ring.caption_room(), colour);
   }
   ring.paint_hub(radial.queue, c.pressed(Control::radial_hub, 0));
-  const f32 hub_room = 1.8f * ring.hub();
-  if (!c.hud.pad.ring_by_pad) {
-    c.stack({{15, "", Icon::house}, {8.5f, c.caption_words("QUEUE")}}, 3, ring.centre, hub_room,
-            radial.queue ? ink_colour : label_colour);
-    return ring.paint_hint({{{}, radial.target}});
+  c.stack({{15, "", Icon::house}, {8.5f, c.caption_words("QUEUE")}}, 3, ring.centre, 1.8f * ring.hub(),
+          radial.queue ? ink_colour : label_colour);
+  // A ring that had to move away from its point shows where its order will go.
+  if (!radial_hub_hit(radial, radial.origin)) {
+    c.painter.outline_circle(c.spot(radial.origin), c.pt(7), c.pt(2), label_colour);
+    c.painter.fill_circle(c.spot(radial.origin), c.pt(2), label_colour);
   }
-  c.text_centred(c.caption_words(radial.target), 8.5f, ring.centre, hub_room, label_colour);
-  if (c.hud.pad.radial_aim) {  // else it would lie on the name
-    c.painter.fill_circle(c.spot(c.hud.pad.aim_at), c.pt(4), label_colour);
-    c.painter.outline_circle(c.spot(c.hud.pad.aim_at), c.pt(4), c.pt(1), ink_colour);
-  }
-  ring.paint_hint(ring_hint(false, c.hud.pad));
+  if (!c.hud.pad.ring_by_pad) return;
+  c.painter.fill_circle(c.spot(c.hud.pad.aim_at), c.pt(4), label_colour);
+  c.painter.outline_circle(c.spot(c.hud.pad.aim_at), c.pt(4), c.pt(1), ink_colour);
+  ring.paint_hint(false);
 }
 
 void paint_build_wedge(const Ring& ring, u8 index) {
@@ -125,13 +114,7 @@ void paint_build_wedge(const Ring& ring, u8 index) {
     const Rect& from = picture.source;
     c.painter.draw_rgb(c.interface->pixels, static_cast<i32>(c.interface->width), static_cast<i32>(c.interface->height),
                        {from.x, from.y, from.width, from.height}, c.area(picture.canvas), slot.enabled ? 1 : 0.4f);
-    const Area at = c.area(picture.canvas);
-    if (chosen) c.painter.outline_rounded_rect(at, c.pt(2), c.pt(2), label_colour);
-    if (slot.queued == 0) return;
-    const Area count{at.x + at.width - c.pt(22), at.y, c.pt(22), c.pt(14)};
-    c.panel(count, c.pt(3), panel_colour);
-    c.text_centred(std::to_string(slot.queued), 9, {count.x + count.width / 2, count.y + count.height / 2}, count.width,
-                   label_colour);
+    if (chosen) c.painter.outline_rounded_rect(c.area(picture.canvas), c.pt(2), c.pt(2), label_colour);
     return;
   }
   std::string caption = c.caption_words(control_label(Control::build_wedge, index, c.hud));
@@ -147,10 +130,9 @@ void paint_build_ring(const PaintContext& c) {
   ring.paint_lines();
   for (u8 i = 0; i < build.slots.size(); ++i) paint_build_wedge(ring, i);
   ring.paint_hub(false, false);
-  const char* does = build.orders ? "ORDERS" : c.hud.pad.by_fives ? "BUILD FIVE" : "BUILD";
-  c.text_centred(c.caption_words(does), 8.5f, ring.centre, 1.8f * ring.hub(),
-                 c.hud.pad.by_fives ? lit_colour : muted_colour);
-  ring.paint_hint(ring_hint(true, c.hud.pad));
+  c.text_centred(c.caption_words(build.orders ? "ORDERS" : "BUILD"), 8.5f, ring.centre, 1.8f * ring.hub(),
+                 muted_colour);
+  ring.paint_hint(true);
 }
 
 void paint_group_ring(const PaintContext& c) {

@@ -11,8 +11,6 @@
 #include "app/drawing/output/pixels/layer-scaling.h"
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/drawing/output/window/renderer-faults.h"
-#include "app/match/battle-panels/status-line.h"
-#include "app/match/battle-panels/unit-info.h"
 #include "app/match/view/match-pictures.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/settings/match-host.h"
@@ -42,8 +40,6 @@ void repaint(Runtime& runtime, const TouchState& touch, TouchLayer& layer) {
   const Spot scale = fineness(layer);
   PaintContext context{painter,     layer.fonts->get(), scale,      scale.x * touch.viewport.unit(),
                        touch_words, touch.hud,          touch.frame};
-  context.unit_info_open = layer.painted->unit_info_open;
-  context.status = layer.painted->status;
   if (touch.hud.build_ring_open) {
     context.interface = &match_pictures(runtime).hud;
     context.pictures = build_ring_pictures(runtime, touch.hud.build_ring);
@@ -92,22 +88,16 @@ void upload(Runtime& runtime, TouchLayer& layer) {
   layer.uploaded = wanted;
 }
 
-// Of the layer's pixels.
-Box box_of(Runtime& runtime, const TouchLayer& layer, TouchPart part) {
-  if (part == TouchPart::all) return layer.painted_box;
-  const touch_hud::HudState& hud = touch_state(runtime).hud;
-  const Rect &hint = layer.painted->frame.hint, dialog = engine_settings_match_rect(runtime);
-  if (!hud.options_open || !hud.pad.hud || runtime.layout.placed || touch_hud::overlap(hint, dialog)) return {};
-  const Spot scale = fineness(layer);
-  const auto fine = [](i32 at, f32 by) { return trunc_i32(static_cast<f32>(at) * by); };
-  return {fine(hint.x, scale.x), fine(hint.y, scale.y), fine(hint.width, scale.x), fine(hint.height, scale.y)};
-}
-
 }  // namespace
 
 std::string touch_words(const std::string& english) {
   if (std::string own = translate_ui(english); own != english) return own;
   if (const std::string_view own = data::languages::interface_text(english); own != english) return std::string{own};
+  constexpr std::string_view pad = " On the pad: ";
+  if (const std::size_t at = english.find(pad); at != english.npos) {
+    const std::string chord = english.substr(at + pad.size(), english.size() - at - pad.size() - 1);
+    return touch_words(english.substr(0, at)) + " " + touch_words("On the pad") + ": " + touch_words(chord) + ".";
+  }
   for (const std::string_view between : {" · ", ": ", " + "}) {
     const std::size_t at = english.find(between);
     if (at == english.npos) continue;
@@ -125,13 +115,8 @@ TouchLayer* touch_draw_access::refresh_layer(Runtime& runtime) {
   const f64 reported = runtime.sdl.renderer ? match_display_density(runtime.layout, runtime.sdl) : 1;
   const f64 density = std::isfinite(reported) && reported > 0 ? reported : 1;
   const auto fine = [density](i32 length) { return std::max(1, trunc_i32(std::round(length * density))); };
-  const TouchLayer::Subject subject{touch->revision,
-                                    view,
-                                    touch->frame,
-                                    {fine(view.width), fine(view.height)},
-                                    &shown_language(runtime),
-                                    unit_info_open(runtime),
-                                    shown_status(runtime)};
+  const TouchLayer::Subject subject{
+      touch->revision, view, touch->frame, {fine(view.width), fine(view.height)}, &shown_language(runtime)};
   TouchLayer& layer = touch->layer.make();
   if (layer.painted != subject) {
     layer.painted = subject;
@@ -144,7 +129,7 @@ void touch_draw_access::forget_textures(const TouchState* touch) {
   if (TouchLayer* layer = touch ? touch->layer.get() : nullptr) layer->texture.reset();
 }
 
-void compose_touch_layer(Runtime& runtime, present::world_renderer::Surface& frame, TouchPart part) {
+void compose_touch_layer(Runtime& runtime, present::world_renderer::Surface& frame) {
   const TouchLayer* layer = touch_draw_access::refresh_layer(runtime);
   if (!layer) return;
   const Viewport& view = layer->painted->viewport;
@@ -153,8 +138,7 @@ void compose_touch_layer(Runtime& runtime, present::world_renderer::Surface& fra
     return;
   }
   const Spot scale = fineness(*layer);
-  const Box box = box_of(runtime, *layer, part);
-  if (box.empty()) return;
+  const Box& box = layer->painted_box;
   const auto coarse = [](i32 at, f32 by) { return trunc_i32(static_cast<f32>(at) / by); };
   const i32 right = std::min(view.width, coarse(box.x + box.width, scale.x) + 1);
   const i32 bottom = std::min(view.height, coarse(box.y + box.height, scale.y) + 1);
@@ -170,10 +154,10 @@ void compose_touch_layer(Runtime& runtime, present::world_renderer::Surface& fra
   }
 }
 
-void present_touch_layer(Runtime& runtime, TouchPart part) {
+void present_touch_layer(Runtime& runtime) {
   TouchLayer* layer = runtime.sdl.renderer ? touch_draw_access::refresh_layer(runtime) : nullptr;
-  const Box box = layer ? box_of(runtime, *layer, part) : Box{};
-  if (box.empty()) return;
+  if (!layer) return;
+  const Box& box = layer->painted_box;
   upload(runtime, *layer);
   const Spot scale = fineness(*layer);
   const SDL_FRect source{static_cast<f32>(box.x), static_cast<f32>(box.y), static_cast<f32>(box.width),

@@ -20,8 +20,6 @@ struct TouchLayer {
     ui::touch_hud::Frame frame;
     ui::touch_hud::Point size;  // of the layer
     const void* language = nullptr;
-    bool unit_info_open = false;
-    std::string status;
     bool operator==(const Subject&) const = default;
   };
   std::optional<Subject> painted;
@@ -44,12 +42,8 @@ struct TouchLayer {
 std::string touch_words(const std::string& english);
 
 // Each does nothing while no controls show.
-enum class TouchPart : u8 {
-  all,
-  hint_over_options  // a pad's line, once more: the options darken what they lie over
-};
-void compose_touch_layer(Runtime&, present::world_renderer::Surface& frame, TouchPart part);  // before its gamma
-void present_touch_layer(Runtime&, TouchPart part);
+void compose_touch_layer(Runtime&, present::world_renderer::Surface& frame);  // before its gamma
+void present_touch_layer(Runtime&);
 
 namespace touch_draw_access {
 

@@ -14,9 +14,7 @@ class Runtime;
 struct CommandState {
   u16 build_type = 0;          // of an armed building
   u16 builder_type = 0;        // whose page offered it
-  u32 buildings_chosen = 0;    // rises with each, also when it is the same again
   bool queues = false;         // orders were queued with it
-  bool row = false;            // the next order goes behind the others, and is the last with this command
   bool snapped_point = false;  // the order's point was moved onto what lies nearby
   BuildToolState tool;
 };

@@ -128,7 +128,7 @@ void click_map(Runtime& runtime, f32 x, f32 y, i32 clicks) {
     return;
   }
   if (!battlefield_contains(runtime, x, y) || selection_shortcut_double_click(runtime, x, y, clicks)) return;
-  const bool queued = queueing(runtime) || command_state(runtime).row;
+  const bool queued = queueing(runtime);
   switch (const OrderCommand armed = armed_command(runtime)) {
     case OrderCommand::click:
       return click_unarmed(runtime, x, y, clicks, queued);

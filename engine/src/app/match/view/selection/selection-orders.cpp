@@ -23,7 +23,6 @@ namespace {
 namespace kinds = data::mission_types;
 using sim::gameplay_input::SelectionOrder;
 using sim::match_runtime::cancel_queued_order;
-using sim::match_runtime::has_queued_order;
 using sim::match_runtime::Match;
 using sim::match_runtime::OrderAim;
 
@@ -32,12 +31,6 @@ std::optional<FixedVec3> place_of(const Match& match, u8 kind, const OrderAim& a
   const bool follows = aim.target && (kind == kinds::follow_ground || kind == kinds::vtol_follow);
   if (follows) return match.world.units[aim.target.index].place();
   return aim.ground ? std::optional{*aim.ground} : std::nullopt;
-}
-
-bool queued_already(Runtime& runtime, u16 unit, u8 kind, const OrderAim& aim) {
-  const auto place = place_of(*runtime.match, kind, aim);
-  return has_queued_order(*runtime.match, unit, kind, aim.target.index, place ? &*place : nullptr,
-                          command_state(runtime).snapped_point);
 }
 
 // False when the same is not queued.
@@ -87,23 +80,6 @@ std::string issue_selection_orders(Runtime& runtime, OrderCommand command, u16 t
     if (given && (text.empty() || !moves(kind))) text = name_of(kind, aim.target);
   }
   return text;
-}
-
-bool click_takes_back(Runtime& runtime) {
-  if (!queueing(runtime) || (current_extension_state(runtime) & watching_only) != 0) return false;
-  namespace input = sim::gameplay_input;
-  const OrderCommand command = armed_command(runtime);
-  const auto hooks = order_cursor_hooks(runtime);
-  if (input::selection_order_cursor(*runtime.view, command, hooks) >= input::OrderCursor::select) return false;
-  std::vector<SelectionOrder> orders(runtime.match->world.unit_count);
-  OrderAim aim;
-  if (input::command_binds_cursor_unit(command)) aim.target = {runtime.view->hover_unit};
-  orders.resize(input::selection_orders(runtime.match->world, command, aim.target,
-                                        input::pointer_position(*runtime.view), hooks, orders));
-  return !orders.empty() && std::ranges::all_of(orders, [&](const SelectionOrder& order) {
-    aim.ground = &order.point;
-    return queued_already(runtime, order.unit->index, order.order, aim);
-  });
 }
 
 void carry_out(Runtime& runtime, OrderCommand command, u16 target, const std::optional<FixedVec3>& ground,

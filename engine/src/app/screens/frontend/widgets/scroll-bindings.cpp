@@ -98,15 +98,6 @@ std::optional<std::size_t> frontend_list_row_at(Runtime& runtime, std::string_vi
   return row ? std::optional<std::size_t>{*row} : std::nullopt;
 }
 
-std::optional<f32> drag_frontend_list(Runtime& runtime, std::size_t gadget, f32 way) {
-  LayoutScrolls* scrolls = frontend_scrolls(runtime);
-  const auto* list = scrolls ? find_layout_list(*scrolls, gadget) : nullptr;
-  if (!list) return std::nullopt;
-  const i32 pitch = scroll_list_pitch(*list, scrolls->line), rows = trunc_i32(way / static_cast<f32>(pitch));
-  if (rows) scroll_layout_list(*scrolls, frontend_view(runtime).resources.layout, gadget, -rows);
-  return static_cast<f32>(rows * pitch);
-}
-
 bool route_scroll_pointer(Runtime& runtime, const SDL_Event& event, f32 x, f32 y) {
   LayoutScrolls* scrolls = frontend_scrolls(runtime);
   if (!scrolls || scrolls->bars.empty()) return false;

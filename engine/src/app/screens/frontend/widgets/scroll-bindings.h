@@ -28,8 +28,6 @@ void select_frontend_list_row(Runtime&, std::string_view list, std::size_t row);
 std::optional<std::size_t> step_frontend_list_row(Runtime&, std::string_view list, bool down);  // selected then
 std::optional<std::size_t> frontend_list_first(Runtime&, std::string_view list);                // first visible row
 std::optional<std::size_t> frontend_list_row_at(Runtime&, std::string_view list, f32 y);
-// Moves the rows of a list by its gadget. Answers how far that was in the frame, in whole rows; nothing for no list.
-std::optional<f32> drag_frontend_list(Runtime&, std::size_t gadget, f32 way);
 
 // True when a bar took the event. `x` and `y` are in the frame's coordinates.
 bool route_scroll_pointer(Runtime&, const SDL_Event&, f32 x, f32 y);
