@@ -157,9 +157,9 @@ TEST(ResourcePanel, ADoubleClickFollowsAPlayerAndThenTheirCamera) {
   World world;
   for (const u8 player : {0, 1, 2, 3}) seat(world, player, "x");
   world.local_player = 1;
-  EXPECT_EQ(resource_panel_rows(world, true, {}).players, (std::vector<u8>{1, 2, 3})) << "a watcher sees them all";
+  EXPECT_EQ(resource_panel_rows(world, true, {}).players, (std::vector<u8>{0, 1, 2, 3})) << "a replay shows everybody";
   const ResourcePanelRows rows = resource_panel_rows(world, false, {true, true, false, true});
-  ASSERT_EQ(rows.players, (std::vector<u8>{1, 3}));
+  ASSERT_EQ(rows.players, (std::vector<u8>{0, 3})) << "oneself needs no row";
   ResourcePanel panel;
   const auto hit = resource_panel_hit(panel, rows, panel.x + 5, panel.y + 40);
   ASSERT_TRUE(hit);
@@ -188,18 +188,18 @@ TEST(ResourcePanel, ShortensAmountsAndReadsTheWind) {
 
 TEST(SharedCameras, ShowWhereAlliesLook) {
   World world;
-  for (const u8 player : {0, 1, 2, 3}) seat(world, player, "x");
+  for (const u8 player : {0, 1, 2}) seat(world, player, "x");
   world.local_player = 1;
-  world.players[0].allies[1] = world.players[2].allies[1] = 1;
+  world.players[0].allies[1] = 1;
   ReportedCameras reports;
-  for (const std::size_t player : {0, 2, 3}) reports[player] = MapCentre{512, 1'024};
+  for (const std::size_t player : {0, 1, 2}) reports[player] = MapCentre{512, 1'024};
   SharedPlayerViews views;
   take_reported_cameras(world, reports, views);
   const MinimapFrame frame{{1, 1, 64, 126}, 1'024, 2'048, 10, 20};
   const auto own_allies = camera_rectangles(world, views, false, frame);
   ASSERT_EQ(own_allies.size(), 1u);
-  EXPECT_EQ(own_allies[0].player, 2);
+  EXPECT_EQ(own_allies[0].player, 0);
   EXPECT_EQ(own_allies[0].rect.left, 1 + 32 - 5);
   EXPECT_EQ(own_allies[0].rect.top, 1 + 63 - 10);
-  EXPECT_EQ(camera_rectangles(world, views, true, frame).size(), 2u) << "watchers see those who are no allies, too";
+  EXPECT_EQ(camera_rectangles(world, views, true, frame).size(), 2u) << "watchers see everyone else";
 }

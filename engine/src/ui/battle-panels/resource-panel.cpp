@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "sim/rules/scenario/player-setups.h"
+
 namespace zq::ui::hud {
 namespace {
 
@@ -17,8 +19,9 @@ std::string printed(const char* format, f64 value) {
 ResourcePanelRows resource_panel_rows(const World& world, bool watching,
                                       const std::array<bool, player_count>& shared_views) {
   ResourcePanelRows rows{{}, watching};
-  for (u8 p = 1; p < player_count; ++p) {
+  for (u8 p = 0; p < player_count; ++p) {
     const Player& player = world.players[p];
+    if (p == world.local_player && (!watching || sim::scenario::watches(world, player))) continue;
     if (watching ? player.active && player.name[0] : shared_views[p]) rows.players.push_back(p);
   }
   return rows;

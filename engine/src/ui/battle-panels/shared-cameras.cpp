@@ -24,9 +24,9 @@ std::vector<CameraRectangle> camera_rectangles(const World& world, const SharedP
     return map > 0 ? static_cast<i32>(static_cast<f32>(at) / static_cast<f32>(map) * static_cast<f32>(size)) : 0;
   };
   std::vector<CameraRectangle> rectangles;
-  for (u8 p = 1; p < player_count; ++p) {
+  for (u8 p = 0; p < player_count; ++p) {
     const auto& camera = views.cameras[p];
-    if (!camera || !(watching || views.shown[p]) || !world.players[p].name[0]) continue;
+    if (p == world.local_player || !camera || !(watching || views.shown[p]) || !world.players[p].name[0]) continue;
     const i32 x = frame.radar.left + on_radar(camera->x, frame.map_width, width) - frame.view_width / 2;
     const i32 y = frame.radar.top + on_radar(camera->y, frame.map_height, height) - frame.view_height / 2;
     rectangles.push_back({p, {x, y, x + frame.view_width, y + frame.view_height}, player_dot_color(world, p)});
