@@ -279,23 +279,18 @@ void check_console_session_cheats(Runtime& runtime, Runtime& peer, const Session
   check.require(check.play.report.last_line != check.prefix() + "+clock", "an option command's echo was reported");
   check.require(atm_follows(check, allowed),
                 allowed ? "+atm did not run with cheats allowed" : "+atm ran with cheats disallowed");
-  check.require((check.play.report.last_line == check.prefix() + "+atm") == allowed,
-                allowed ? "the +atm line was not reported" : "a refused +atm was reported");
-  if (allowed) {
-    check.await([&] { return has_line(peer, check.prefix() + "+atm"); }, "the +atm line did not reach the peer");
-  }
+  check.require(check.play.report.last_line == check.prefix() + "+atm", "the +atm line was not reported");
+  check.await([&] { return has_line(peer, check.prefix() + "+atm"); }, "the +atm line did not reach the peer");
   if (local_player_watches(peer)) {
     press_return(peer);
     check.require(!chat_open(peer), "Enter opened the watcher's chat line");
   } else {
     check.require(atm_follows(other, allowed), "the peer's +atm did not follow the host's CHEATING option");
-    if (allowed) {
-      check.await([&] { return has_line(runtime, other.prefix() + "+atm"); },
-                  "the peer's +atm line did not reach this machine");
-    }
+    check.await([&] { return has_line(runtime, other.prefix() + "+atm"); },
+                "the peer's +atm line did not reach this machine");
   }
   check.tell("both machines take the host's CHEATING option (", allowed ? "allowed" : "disallowed", "), +atm ",
-             allowed ? "ran and its line reached the peer and the match report" : "was refused and not reported");
+             allowed ? "ran" : "was refused", " and its line reached the peer and the match report");
 }
 
 }  // namespace zq::app
