@@ -191,7 +191,7 @@ TEST(AcceleratedMatch, ItsLastPictureIsDarkenedOnTheEndScreen) {
     render(runtime);
     return std::accumulate(frame.pixels.begin(), frame.pixels.end(), u64{0});
   };
-  const u64 bright = light_after(61), dimmed = light_after(6);  // the title stands for two seconds
+  const u64 bright = light_after(1), dimmed = light_after(6);
   EXPECT_LT(dimmed, bright);
   EXPECT_GT(dimmed, bright / 4);
   EXPECT_LT(light_after(14), bright / 10);

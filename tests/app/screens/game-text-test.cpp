@@ -276,7 +276,7 @@ TEST_F(GameTextDrawing, ButtonsAndListsMayAskForOutlineLetters) {
   }
 }
 
-TEST_F(GameTextDrawing, ARowThatIsTooLongForItsListEndsInDots) {
+TEST_F(GameTextDrawing, ARowThatIsTooLongForItsListEndsWithAWholeLetter) {
   app::load(*program, app::Screen::any_mission);
   const ScreenResources& menu = app::frontend_view(*program).resources;
   const auto list = std::ranges::find(menu.layout, "Missions", [](const auto& gadget) { return gadget.common.name; });
@@ -287,10 +287,10 @@ TEST_F(GameTextDrawing, ARowThatIsTooLongForItsListEndsInDots) {
     render_screen_into(picture, menu, {}, {&rows, 1});
     return picture.pixels;
   };
-  std::string shown = "...";
-  while (measure_fnt_game_text({menu.font, "W" + shown}) <= list->common.width - 2) shown.insert(0, "W");
+  std::string shown = "W";
+  while (measure_fnt_game_text({menu.font, "W" + shown}) <= list->common.width - 2) shown += "W";
   EXPECT_TRUE(drawn(std::string(200, 'W')) == drawn(shown)) << shown;
-  EXPECT_FALSE(drawn(shown) == drawn(shown.substr(0, shown.size() - 3)));
+  EXPECT_FALSE(drawn(shown) == drawn(shown.substr(1)));
 }
 
 TEST_F(GameTextDrawing, ALineOfALabelEndsWithAWholeLetter) {

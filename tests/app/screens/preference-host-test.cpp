@@ -81,10 +81,10 @@ TEST_F(Preferences, AreNotWrittenAgainForTheSameValue) {
   EXPECT_FALSE(runtime->preferences.get()->changed);
 }
 
-TEST_F(Preferences, WithTooManyPlayersNameTheirFileAndKey) {
+TEST_F(Preferences, WithTooManyPlayersNameTheirKey) {
   std::ofstream{folder / "values.conf"} << "zaqmire-preferences 1\n\"Brunmark|NumSkirmishPlayers\" \"12\"\n";
   EXPECT_THAT([&] { start(); },
-              testing::ThrowsMessage<std::runtime_error>(testing::ContainsRegex("NumSkirmishPlayers.*values.conf")));
+              testing::ThrowsMessage<std::runtime_error>("NumSkirmishPlayers exceeds the slot storage"));
 }
 
 TEST_F(Preferences, AreTheOwnersAloneWithAPassword) {

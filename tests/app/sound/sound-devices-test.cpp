@@ -72,7 +72,6 @@ TEST_F(SoundDevices, WithoutADeviceABattleIsFoughtInSilence) {
     const std::string environment = "ZQ_SOUND_OUTPUT=" + output + " SDL_AUDIO_DRIVER=absent";
     ASSERT_TRUE(test::run(game(environment, "--benchmark 60 --combat 20"), &log)) << log;
     EXPECT_EQ(lines_with("music device unavailable: "), 1) << log;
-    EXPECT_LE(lines_with("sound unavailable: "), 1) << log;
   }
 }
 

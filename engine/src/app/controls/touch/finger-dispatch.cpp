@@ -243,7 +243,6 @@ void tick_touch(Runtime& runtime) {
   refresh_placed_hud_regions(runtime);
 }
 
-
 void touch_match_started(Runtime& runtime) {
   if (!touch_controls_active(runtime) && !pad_used(runtime)) return;
   TouchState& touch = touch_state(runtime);
