@@ -34,10 +34,10 @@ struct NextMatch : MenuMatch {
 TEST_F(NextMatch, KeepsThePlayersOptionsButNoCheats) {
   using namespace game_option;
   EXPECT_EQ(world().game_options, selection_boxes | features_take_damage);
-  world().game_options |= double_shot;
+  world().game_options |= double_shot | half_shot | full_radar;
   for (const char* line : {"+shootall", "+noshake", "+clock"}) enter_console_text(*runtime, line);
   play_again();
-  EXPECT_EQ(world().game_options, selection_boxes | features_take_damage | clock_shown);
+  EXPECT_EQ(world().game_options, selection_boxes | features_take_damage | clock_shown | shoot_all | no_shake);
 }
 
 TEST_F(NextMatch, RunsAtTheSpeedThatPlusAndMinusHaveSet) {
