@@ -190,14 +190,14 @@ TEST_F(MatchHud, TheLastOfAGroupShowsWhatItBuilds) {
   EXPECT_EQ(hud_page(*runtime).build_page, 1);
 }
 
-TEST_F(MatchHud, NamesTheRoundsThatASiloStores) {
+TEST_F(MatchHud, CountsTheRoundsThatASiloStores) {
   const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "FXASILO");
   const u16 silo = spawn_finished_unit(*runtime, type, unit().x + (130 << 16), unit().z)->index;
   clear_local_selection(*runtime);
   world().units[silo].state_flags |= unit_state::selected;
   adopt_selected_units(*runtime);
   press("FXMAKENUKE");
-  EXPECT_EQ(runtime->state.status_text, "Build Weapon x1");
+  EXPECT_EQ(runtime->state.status_text, "Build FXMAKENUKE x1");
 }
 
 TEST_F(MatchHud, HasTheBarsOfTheSideThatIsWatched) {
