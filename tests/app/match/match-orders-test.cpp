@@ -126,24 +126,27 @@ TEST_F(MatchOrders, AClickCountsWithTheKeysHeldWhenItCame) {
   EXPECT_EQ(queue_records(*runtime->match, commander, false, orders), 2u);
 }
 
-TEST_F(MatchOrders, ARightClickCountsWhileTheMapIsScrolledOrZoomed) {
+TEST_F(MatchOrders, KeysAndTheWheelEndARightClick) {
   click(on_canvas(unit()), SDL_BUTTON_LEFT);
   view().interface_mode = 1;
-  for (const bool zoomed : {false, true}) {
+  const MapPoint ground = on_canvas(unit(), 60, 40);
+  const auto order_during = [&](const auto& what) {
     stop_orders(*runtime->match, commander);
-    const MapPoint ground = on_canvas(unit(), 60, 40);
     send(SDL_EVENT_MOUSE_MOTION, ground, 0, 0);
     send(SDL_EVENT_MOUSE_BUTTON_DOWN, ground, SDL_BUTTON_RIGHT, 1);
-    if (zoomed) {
-      SDL_Event wheel = check_wheel_event(*runtime, static_cast<f32>(ground.x), static_cast<f32>(ground.y), 1, false);
-      bool running = true;
-      dispatch_event(*runtime, wheel, running);
-    } else {
-      key(SDLK_UP, SDL_SCANCODE_UP, SDL_KMOD_NONE, true);
-    }
+    what();
     send(SDL_EVENT_MOUSE_BUTTON_UP, ground, SDL_BUTTON_RIGHT, 1);
-    EXPECT_EQ(first_order(), data::mission_types::move_ground) << zoomed;
-  }
+    return first_order();
+  };
+  EXPECT_EQ(order_during([] {}), data::mission_types::move_ground);
+  EXPECT_EQ(order_during([&] { key(SDLK_UP, SDL_SCANCODE_UP, SDL_KMOD_NONE, true); }), 0);
+  EXPECT_EQ(order_during([&] {
+              SDL_Event wheel =
+                  check_wheel_event(*runtime, static_cast<f32>(ground.x), static_cast<f32>(ground.y), 1, false);
+              bool running = true;
+              dispatch_event(*runtime, wheel, running);
+            }),
+            0);
 }
 
 TEST_F(MatchOrders, AClickOnAWreckRaisesIt) {
