@@ -44,7 +44,7 @@ TEST_F(PauseMenu, KeysLeadBackFromEveryPanel) {
       {{}, SDLK_ESCAPE, ""},
       {{"EXIT"}, SDLK_ESCAPE, "ARMOPT"},
       {{"EXIT"}, SDLK_F2, ""},
-      {{"EXIT"}, SDLK_RETURN, "ARMOPT YESORNO"},      // the ring is on the way out
+      {{"EXIT"}, SDLK_RETURN, "ARMOPT"},  // the game's file names the way back, though the ring is elsewhere
       {{"EXIT", "MAINMENU"}, SDLK_RETURN, "ARMOPT"},  // although the game's file makes Yes the usual answer
       {{"EXIT", "EXITGAME"}, SDLK_KP_ENTER, "ARMOPT"},
       {{"EXIT", "EXITGAME"}, SDLK_SPACE, "ARMOPT"},
