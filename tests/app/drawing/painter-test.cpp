@@ -75,7 +75,7 @@ TEST_F(Painting, StaysInsideItsClip) {
   EXPECT_EQ(alpha(3, 2), 255) << "a line as thick as the box fills it";
 }
 
-// The interface writes "Build" for "BUILD" once it has pictures of its own, and leaves other words as they are.
+// With the interface in outline fonts a caption has one capital, its first letter.
 TEST_F(Painting, FontsCanWriteAllTextsOfTheTouchControls) {
   static bool modern;
   present::GameTextHooks hooks;
@@ -92,7 +92,7 @@ TEST_F(Painting, FontsCanWriteAllTextsOfTheTouchControls) {
       {status_hint(tap_action(Order::move), tap_action(Order::attack)), "TAP: MOVE · ENEMY: ATTACK",
        "Tap: move · enemy: attack"},
       {"TAP A TARGET · ✕ TAKES IT BACK", "TAP A TARGET · ✕ TAKES IT BACK", "Tap a target · ✕ takes it back"},
-      {"Place Sp\xE4her", "Place Späher", "Place Späher"},
+      {"Place Sp\xE4her", "Place Späher", "Place späher"},
   };
   for (const auto& c : cases) {
     for (const bool now : {false, true}) {

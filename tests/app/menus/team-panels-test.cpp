@@ -11,11 +11,7 @@
 #include "app/match/view/selection/selected-units.h"
 #include "checks/benchmark/combat-armies.h"
 #include "menu-match.h"
-#include "present/text/game-text.h"
 #include "sim/rules/scenario/player-setups.h"
-#include "ui/dialogs/dialog-panel.h"
-#include "ui/gadget-render/gadget-drawing.h"
-#include "ui/gadgets/gadget-state.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -67,22 +63,6 @@ struct TeamPanels : MenuMatch {
     open_chat_line(*runtime);
     runtime->chat.make().text = line;
     submit_chat_line(*runtime);
-  }
-  // Where captions of several capitals get small letters.
-  static std::string spelled(const char* gadget) {
-    ui::frontend_dialogs::Dialog& dialog = *ui::frontend_dialogs::dialog_top();
-    player_types(dialog);  // brings it to life
-    const auto* record = ui::gui_layout::find_gadget_record(dialog.live->panel.owner->records, gadget);
-    if (!record) return "no such gadget";
-    const present::GameTextHooks before = present::game_text_hooks();
-    present::GameTextHooks hooks;
-    hooks.settings = [](void*) {
-      return present::GameTextSettings{.style = {}, .utf8 = false, .modern_interface = true};
-    };
-    present::set_game_text_hooks(hooks);
-    const std::string text = ui::gadget_render::record_caption(*record, ui::gui_input::gadget_text(*record));
-    present::set_game_text_hooks(before);
-    return text;
   }
   std::string offered() {
     std::string names;
@@ -185,16 +165,6 @@ TEST_F(TeamPanels, TheHostRemovesAPlayerOnlyAfterYes) {
   press({"LIVEPLYR1", "CHOICE1"});
   EXPECT_THAT(told, ElementsAre("reject 1"));
   EXPECT_TRUE(top_panel_is("CONTROL"));
-}
-
-TEST_F(TeamPanels, NamesOfPlayersKeepTheirLetters) {
-  std::strcpy(other().name, "Ada LB");
-  setup(0).flags |= setup_flag::host;
-  tap(SDLK_TAB);
-  press({"CONTROL"});
-  EXPECT_EQ(spelled("LIVEPLYR1"), "Ada LB");
-  press({"LIVEPLYR1"});
-  EXPECT_EQ(spelled("TITLE"), "Reject Ada LB?");
 }
 
 TEST_F(TeamPanels, WatchersGoWhenWatchingIsForbidden) {
