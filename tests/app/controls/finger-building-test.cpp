@@ -62,17 +62,18 @@ TEST_P(FingersInAMatch, ChooseABuildingWhileAnotherSendsItsBuilder) {
   const u64 thumb = run.put_down(run.gadget_point(run.gadget_named("ARMSOLAR").value()));
   run.tap(ground, 60);
   run.lift(thumb);
-  EXPECT_EQ(run.queue_of(run.commander).size(), 1u);
-  EXPECT_TRUE(run.armed_building(run.type_of("ARMSOLAR")));
+  // Beside a phone's open drawer a finger closes it and does nothing else.
+  EXPECT_EQ(run.queue_of(run.commander).size(), run.phone ? 0u : 1u);
+  EXPECT_EQ(run.armed_building(run.type_of("ARMSOLAR")), !run.phone);
 }
 
 TEST_P(FingersInAMatch, OrderFromAWorksWhileAnotherDrawsABox) {
   run.paused() = true;
   run.begin_with(run.lab);
   const FramePoint ground = run.ground_beside(run.lab, 0, -96);
-  if (run.phone) run.open_drawer();
   const u64 finger = run.begin_drag(ground, ground + FramePoint{60, 0} * run.density, true);
   ASSERT_TRUE(run.drawing_box());
+  if (run.phone) run.open_drawer();
   run.tap(run.gadget_point(run.gadget_named("ARMPW").value()));
   run.lift(finger);
   run.step();
