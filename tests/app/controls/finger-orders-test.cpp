@@ -47,7 +47,8 @@ TEST_P(FingersInAMatch, SendNobodyUnderTheCrossThatTheyTapTwice) {
     run.tap(cross, 1000);
     EXPECT_TRUE(run.queue_of(run.commander).empty()) << between_ms;
     run.tap(cross);
-    EXPECT_EQ(run.queue_of(run.commander).size(), 1u) << "later the ground is meant";
+    // Later what lies there is meant: the ground, or a phone's line of help, which keeps fingers off it.
+    EXPECT_EQ(run.queue_of(run.commander).size(), run.phone ? 0u : 1u);
   }
 }
 
@@ -112,6 +113,7 @@ TEST_P(FingersInAMatch, ChooseInTheResourcePanelWhoseViewTheyWatch) {
   world.setups[world.local_player].options |= setup_option::watching;
   render_match_surface(runtime);
   auto& panel = runtime.resource_panel.make();
+  if (run.phone) panel.y += 60;  // the line of help would take the taps
   const auto enemys_row = source_to_canvas(runtime.layout, panel.x + 130, panel.y + 25);
   for (const i32 right_button_orders : {0, 1}) {
     runtime.view->interface_mode = right_button_orders;
