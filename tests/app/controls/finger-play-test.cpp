@@ -271,13 +271,18 @@ TEST_P(FingersInAMatch, LeaveTheMenusButtonToAMouseToo) {
   EXPECT_FALSE(match_menu_shown(runtime));
 }
 
-TEST_P(FingersInAMatch, SeeNoUnitInformationOverTheMenu) {
+TEST_P(FingersInAMatch, FindTheUnitInformationAgainBelowTheMenu) {
   run.begin_with(run.commander);
   touch_dispatch_access::show_unit_info(runtime);
   ASSERT_TRUE(unit_info_open(runtime));
   run.type_key(SDLK_F2);
   EXPECT_TRUE(match_menu_shown(runtime));
+  run.type_key(SDLK_ESCAPE);
+  EXPECT_FALSE(match_menu_shown(runtime));
+  EXPECT_TRUE(unit_info_open(runtime));
+  run.type_key(SDLK_ESCAPE);
   EXPECT_FALSE(unit_info_open(runtime));
+  EXPECT_FALSE(match_menu_shown(runtime));
 }
 
 TEST_P(FingersInAMatch, SeeAUnitsInformationAndCloseIt) {
