@@ -102,7 +102,7 @@ class Player {
       case Screen::map_selection: {
         const FrontendSession& session = frontend_session(runtime);
         if (session.modal_maps[static_cast<std::size_t>(session.modal_row)] == map) return click(runtime, "LOAD");
-        return press(SDLK_DOWN, SDL_SCANCODE_DOWN);
+        return turn_wheel_down(runtime);
       }
       case Screen::match:
         return play(runtime);
@@ -209,6 +209,13 @@ class Player {
       SDL_PushEvent(&event);
     }
   }
+  static void turn_wheel_down(Runtime& runtime) {
+    SDL_Event event{};
+    event.type = SDL_EVENT_MOUSE_WHEEL;
+    event.wheel.windowID = SDL_GetWindowID(runtime.sdl.window);
+    event.wheel.y = -1;
+    SDL_PushEvent(&event);
+  }
   static void press(SDL_Keycode key, SDL_Scancode place) {
     for (const u32 type : {SDL_EVENT_KEY_DOWN, SDL_EVENT_KEY_UP}) {
       SDL_Event event{};
@@ -308,6 +315,7 @@ struct ScriptedMatch : testing::Test {
 
 TEST_F(ScriptedMatch, IsWonByMouseAndKeys) {
   const PlayedMatch played = play_with_events("dummy");
+  ASSERT_FALSE(played.digests.empty());
   EXPECT_EQ(played.outcome, 1) << "after " << played.digests.rbegin()->first << " ticks";
   EXPECT_GE(played.orders.size(), 2u);
   expect_the_same_without_events(played);
