@@ -235,12 +235,10 @@ void GameCheck::escape() {
     arm_command(runtime_, building ? OrderCommand::build_site : OrderCommand::move);
     command.build_type = building ? world().units[unit].type_index : u16{0};
     driver_.hold({SDLK_ESCAPE});
-    driver_.require(plays_on() && !command_armed(runtime_) && !command.build_type,
-                    "Escape did not put the armed order away, and nothing else");
+    driver_.require(held() && selected() && !command_armed(runtime_) && !command.build_type,
+                    "Escape did not pause, drop the armed order and preserve selection");
     driver_.tap({SDLK_ESCAPE, 0, true});
-    driver_.require(plays_on(), "a held Escape's repeat opened the menu");
-    press_escape();
-    driver_.require(held() && selected(), "a second Escape did not pause and preserve selection");
+    driver_.require(held(), "a held Escape's repeat closed the menu");
     press_escape();
     driver_.require(plays_on(), "Escape did not resume with selection retained");
   }
