@@ -64,7 +64,7 @@ void find_quick_key(Dialog& dialog, gui_layout::Gadget& gadget) {
 void set_caption(Dialog& dialog, std::string_view name, const std::string& caption) {
   ButtonFields* button = button_named(dialog, name);
   if (!button) return;
-  button->text = dialog_translate(caption);
+  button->text = caption;
   find_quick_key(dialog, dialog.resources.layout[static_cast<std::size_t>(dialog_find(dialog, name))]);
 }
 
@@ -163,8 +163,8 @@ bool open_question(const app::ScreenContext& context, const std::string& text, s
       dialog_push(context, DialogKind::question, "yesorno.gui", nullptr, flag::centred | flag::shades_below);
   if (!dialog) return false;
   dialog->on_choice = std::move(on_choice);
-  set_caption(*dialog, "CHOICE1", "Yes");
-  set_caption(*dialog, "CHOICE2", "No");
+  set_dialog_text(*dialog, "CHOICE1", "Yes");
+  set_dialog_text(*dialog, "CHOICE2", "No");
   set_dialog_text(*dialog, "TITLE", text);
   set_default_buttons(*dialog, enter_says_yes ? "CHOICE1" : "CHOICE2", "CHOICE2");
   if (auto* panel = std::get_if<PanelFields>(&dialog->root().fields)) panel->defaultfocus = panel->crdefault;
@@ -214,10 +214,14 @@ Dialog* open_panel(const app::ScreenContext& context, const char* layout, u32 fl
 }
 
 void set_dialog_text(Dialog& dialog, std::string_view gadget, const std::string& text) {
+  set_dialog_name(dialog, gadget, dialog_translate(text));
+}
+
+void set_dialog_name(Dialog& dialog, std::string_view gadget, const std::string& text) {
   const i32 index = dialog_find(dialog, gadget);
   if (index < 0) return;
   auto& fields = dialog.resources.layout[static_cast<std::size_t>(index)].fields;
-  if (auto* label = std::get_if<LabelFields>(&fields)) label->text = dialog_translate(text);
+  if (auto* label = std::get_if<LabelFields>(&fields)) label->text = text;
   if (std::get_if<ButtonFields>(&fields)) set_caption(dialog, gadget, text);
   dialog_changed(dialog);
 }

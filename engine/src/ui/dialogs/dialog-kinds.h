@@ -26,6 +26,7 @@ bool open_help(const app::ScreenContext& context);
 Dialog* open_panel(const app::ScreenContext& context, const char* layout, u32 flags,
                    std::function<void(const std::string& button)> on_button, const char* picture = nullptr);
 void set_dialog_text(Dialog& dialog, std::string_view gadget, const std::string& text);  // in the player's language
+void set_dialog_name(Dialog& dialog, std::string_view gadget, const std::string& text);  // letter for letter
 void grey_dialog_button(Dialog& dialog, std::string_view gadget);
 void choose_dialog_button(Dialog& dialog, std::string_view gadget);  // and releases the others of its group
 

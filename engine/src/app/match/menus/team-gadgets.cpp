@@ -106,7 +106,7 @@ ui::hud::PanelControls team_panel_controls(Runtime& runtime) {
   controls.get_value = [](void* user, i32 place) { return value_at(user, place); };
   controls.set_value = [](void* user, i32 place, i32 value) { value_at(user, place) = std::max(value, 0); };
   controls.set_text = [](void* user, i32 place, const char* text) {
-    set_dialog_text(team_dialog(runtime_of(user).menus.make()), gadget_at(user, place).common.name, text);
+    set_dialog_name(team_dialog(runtime_of(user).menus.make()), gadget_at(user, place).common.name, text);
   };
   controls.set_active = [](void* user, i32 place, i32 active) { gadget_at(user, place).common.active = active != 0; };
   controls.set_disabled = [](void* user, i32 place, bool grey) {

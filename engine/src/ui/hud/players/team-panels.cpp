@@ -250,8 +250,8 @@ TeamPanelResult control_panel_click(World& world, std::string_view gadget, const
 }
 
 void open_removal_question(const World& world, u8 player, const PanelControls& controls, Translate translate) {
-  Gadget{controls, "CHOICE1"}.set_text("Yes");
-  Gadget{controls, "CHOICE2"}.set_text("No");
+  Gadget{controls, "CHOICE1"}.set_text(translate("Yes"));
+  Gadget{controls, "CHOICE2"}.set_text(translate("No"));
   const std::string name = player < player_count ? player_name(world.players[player]) : "";
   Gadget{controls, "TITLE"}.set_text(translate("Reject") + " " + name + "?");
 }
