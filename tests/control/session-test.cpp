@@ -5,6 +5,7 @@
 #include "app/screens/campaign/briefing.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "base/scoped-value.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "steered-program.h"
 #include "support/command.h"
@@ -103,7 +104,11 @@ TEST_F(ControlSession, PausesResumesAndChangesSpeed) {
 
   ASSERT_EQ(code("session.start_mission", R"({"campaign":"Arm Campaign","mission":0,"difficulty":0})"), "");
   show_match_pause_menu(*runtime);
-  show_in_game_briefing(*runtime);
+  {  // a match shows its briefing in a window alone, with a pack's pictures
+    const base::ScopedValue window{runtime->options.windowless_control, false};
+    runtime->options.visuals_dir = program_folder() / "fixture-visuals";
+    show_in_game_briefing(*runtime);
+  }
   ASSERT_EQ(runtime->state.screen, app::Screen::briefing);
   EXPECT_EQ(json_at(client->carry_out("session.resume").value, "paused"), "false");
   EXPECT_TRUE(match_clock_steps(*runtime));
