@@ -216,8 +216,7 @@ void verify_load_screen(DialogDriver& driver, const std::string& label) {
   for (const auto& gadget : std::span{view.resources.layout}.subspan(1)) {
     if (!gadget.common.active) continue;
     auto own = driver.area(gadget.common.name);
-    constexpr i32 frame = 2;
-    if (gadget.common.name == list) own = {own.x + frame, own.y + frame, own.width - 2 * frame, own.height - 2 * frame};
+    if (gadget.common.name == list) own = {own.x + 2, own.y + 2, own.width - 3, own.height - 3};  // its rows
     renderer::stretch(expected, own, shown, own);
     compared -= own.width * own.height;
   }
