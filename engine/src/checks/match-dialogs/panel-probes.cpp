@@ -99,7 +99,7 @@ Area solid_area(const Area& within, Solid solid) {
 }
 
 // On an enlarged panel outline fonts write the caption anew. Its letters are looked for in the picture, and the line
-// goes from where the key's own begins to where the next one does.
+// goes from where the key's own begins to where the next one does. The edge or shadow of the letters counts, too.
 Area underline_of_drawn(DialogDriver& driver, const std::string& whose, const Gadget& gadget, const Area& own,
                         std::size_t letter, const Surface& picture) {
   const f64 scale = shown_scale(driver.runtime);
@@ -123,8 +123,11 @@ Area underline_of_drawn(DialogDriver& driver, const std::string& whose, const Ga
                  joined(whose, " has letters of ", drawn.width, "x", drawn.height, " pixels, not ", letters.width, "x",
                         letters.height));
   const i32 pen = drawn.x - letters.x + mask->origin_x;
-  const i32 left = letter ? mask->character_ends[letter - 1] : 0;
-  return {pen + left, nearest(own.y * scale), mask->character_ends[letter] - left, std::max(nearest(scale), 1)};
+  const i32 border = std::max(nearest(present::text_border(caption->scale, caption->size_percent) * scale), 1);
+  const i32 beside = caption->style.outline || caption->style.shadow ? border : 0;
+  const i32 left = letter ? mask->character_ends[letter - 1] + beside : 0;
+  return {pen + left, nearest(own.y * scale), mask->character_ends[letter] + beside - left,
+          std::max(nearest(scale), 1)};
 }
 
 void verify_quick_key(DialogDriver& driver, const std::string& label, const QuickKey& key) {
