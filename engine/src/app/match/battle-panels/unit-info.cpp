@@ -178,8 +178,10 @@ bool open_unit_info(Runtime& runtime) {
   const UnitDef* unit = subject(runtime);
   if (!unit) return false;
   UnitInfoPanel& panel = runtime.unit_info.make();
+  const char* failed = "unit info panel unavailable";
   try {
     load_panel(runtime, panel);
+    failed = "unit info panel";
     write_texts(panel, *unit);
     InterfaceTexts& texts = record_interface_texts(runtime);
     ui::frontend_renderer::render_screen_into(panel.picture, panel.resources, {}, {});
@@ -187,7 +189,7 @@ bool open_unit_info(Runtime& runtime) {
     panel.texts = std::exchange(texts, {});
     paste_picture(runtime, panel, *unit);
   } catch (const std::exception& error) {
-    std::fprintf(stderr, "unit info panel: %s\n", error.what());
+    std::fprintf(stderr, "%s: %s\n", failed, error.what());
     runtime.unit_info.reset();
     return false;
   }

@@ -79,9 +79,6 @@ MapPoint game_screen_canvas(Runtime&, MapPoint point);
 std::optional<FixedVec3> match_world_point(Runtime&, f32 x, f32 y);
 std::optional<FixedVec3> match_pointer_ground(Runtime&, f32 x, f32 y);  // nearest on the battlefield, whole pixels
 
-// Nobody has been there, and the picture is black: nothing is told of what lies there.
-bool shows_unexplored(Runtime&, f32 x, f32 y);
-
 void update_match_pointer(Runtime&, f32 x, f32 y);
 u16 unit_at_pointer(Runtime&);  // the frontmost on the battlefield, or on the megamap in its place; 0 for none
 void record_pointer_event(Runtime&, const SDL_Event& event);
