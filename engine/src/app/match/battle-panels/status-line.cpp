@@ -13,7 +13,7 @@
 namespace zq::app {
 namespace {
 
-// "3 selected" stands in the list of words as "# selected", and what ends with a name as "Track ...".
+// "Squad 3 empty" stands in the list of words as "Squad # empty", and what ends with a name as "Track ...".
 std::string in_players_language(const std::string& english) {
   if (const std::size_t colon = english.find(": "); colon != english.npos)
     return in_players_language(english.substr(0, colon)) + ": " + in_players_language(english.substr(colon + 2));

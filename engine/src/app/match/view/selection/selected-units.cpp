@@ -201,7 +201,7 @@ void area_order_units(Runtime& runtime, MapPoint first, MapPoint last, OrderComm
 
 void begin_match_drag(Runtime& runtime, f32 x, f32 y) {
   if (const auto ground = match_pointer_ground(runtime, x, y)) {
-    pointer_state(runtime).left = {true, *ground, *ground, frontend_tick(runtime), x, y};
+    pointer_state(runtime).left = {true, *ground, *ground, frontend_tick(runtime)};
   }
 }
 
