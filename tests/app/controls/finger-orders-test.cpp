@@ -34,12 +34,12 @@ using namespace zq;
 using namespace zq::app;
 using namespace zq::app::controls_check;
 
-// So many pixels of the game's own picture from the resource panel's corner. On phones it lies between their controls.
+// So many pixels of the game's own picture from the resource panel's corner. On phones it lies below the line of help.
 static FramePoint on_resource_panel(Runtime& runtime, i32 x, i32 y) {
   const auto& panel = runtime.resource_panel.make();
-  if (!runtime.layout.placed) return frame_point(source_to_canvas(runtime.layout, panel.x + x, panel.y + y));
-  const CanvasPoint at = overlay_point(runtime, panel.x + x, panel.y + y);
-  return {static_cast<f32>(at.x), static_cast<f32>(at.y)};
+  FramePoint at = frame_point(source_to_canvas(runtime.layout, panel.x + x, panel.y + y));
+  if (runtime.layout.placed) at.y += static_cast<f32>(overlay_area(runtime).y);
+  return at;
 }
 
 TEST_P(FingersInAMatch, SendNobodyUnderTheCrossThatTheyTapTwice) {

@@ -110,13 +110,11 @@ constexpr i32 field_left = 128, field_top = 32;
 // Phones have column and bars in pieces, and the battlefield below them.
 bool in_pieces(const ui::display_layout::MatchLayout& layout) { return layout.placed || layout.region_count > 0; }
 
-// How far the panel is moved so that no controls lie over it, in the picture of column and bars.
-MapPoint way_between_controls(Runtime& runtime) {
+// How far the panel is moved down there, below the line of help, in the picture of column and bars.
+i32 rows_below_controls(Runtime& runtime) {
   const auto& layout = runtime.layout;
-  if (!in_pieces(layout)) return {};
-  const auto area = overlay_area(runtime);
-  return {static_cast<i32>((area.x - layout.side_width) / layout.scale),
-          static_cast<i32>((area.y - layout.top_bar_height) / layout.scale)};
+  if (!in_pieces(layout)) return 0;
+  return static_cast<i32>((overlay_area(runtime).y - layout.top_bar_height) / layout.scale);
 }
 
 }  // namespace
@@ -129,8 +127,7 @@ void draw_resource_panel_overlay(Runtime& runtime) {
   if (panel.x < 0) panel.x = ResourcePanel{}.x;
   panel.flash = !panel.flash;
   const World& world = runtime.match->world;
-  const MapPoint way = way_between_controls(runtime);
-  PanelPainter paint{runtime, panel.x + way.x, panel.y + way.y, view_settings(runtime).panel_background};
+  PanelPainter paint{runtime, panel.x, panel.y + rows_below_controls(runtime), view_settings(runtime).panel_background};
   if (paint.background == behind_rows) paint.fill(0, 0, ui::hud::resource_panel_width, rows.height(), trough);
   for (const u8 player : rows.players) {
     const u8 back = player == panel.camera_player ? (panel.flash ? flashing : chosen) : chosen;
@@ -169,9 +166,9 @@ namespace {
 ui::display_layout::Point panel_point(Runtime& runtime, f32 x, f32 y) {
   const auto& layout = runtime.layout;
   if (!in_pieces(layout)) return canvas_to_source(layout, static_cast<i32>(x), static_cast<i32>(y));
-  const MapPoint way = way_between_controls(runtime);
-  return {field_left - way.x + static_cast<i32>((x - static_cast<f32>(layout.side_width)) / layout.scale),
-          field_top - way.y + static_cast<i32>((y - static_cast<f32>(layout.top_bar_height)) / layout.scale)};
+  return {field_left + static_cast<i32>((x - static_cast<f32>(layout.side_width)) / layout.scale),
+          field_top - rows_below_controls(runtime) +
+              static_cast<i32>((y - static_cast<f32>(layout.top_bar_height)) / layout.scale)};
 }
 
 }  // namespace
