@@ -256,7 +256,7 @@ TEST_F(ModdedPanels, ThePointerMeansWhatTheMegamapShowsThere) {
   const auto point_at = [&](MapPoint at) {
     send(SDL_EVENT_MOUSE_MOTION, at, 0, 0);
     battlefield();
-    pick_cursor_unit(*runtime, false);
+    pick_cursor_unit(*runtime);
   };
   point_at(hidden);
   EXPECT_EQ(view().hover_unit, 0);
