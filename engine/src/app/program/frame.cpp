@@ -70,7 +70,7 @@ void idle_tick(Runtime& runtime) {
   finish_quit_request(runtime);
   if (state.quit) return;
 
-  if (match_runs(runtime)) pick_cursor_unit(runtime, false);
+  if (match_runs(runtime)) pick_cursor_unit(runtime);
   tick_scroll_bars(runtime);
   step_match_frame(runtime);
   if (match_runs(runtime)) drop_command_of_lost_unit(runtime);

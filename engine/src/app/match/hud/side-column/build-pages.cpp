@@ -28,7 +28,6 @@
 #include "ui/gadgets/gadget-kinds.h"
 #include "ui/hud/orders/build-buttons.h"
 #include "ui/hud/orders/build-menu.h"
-#include "ui/hud/orders/order-commands.h"
 #include "ui/hud/readouts.h"
 
 namespace zq::app {

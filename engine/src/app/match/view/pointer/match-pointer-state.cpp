@@ -18,7 +18,6 @@
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/game-cursors.h"
-#include "app/match/view/pointer/map-orders.h"
 #include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/suspended-input.h"
