@@ -14,8 +14,7 @@ using zq::base::same_letters;
 
 void scalar(std::string_view text) {
   for (const std::string_view reserved : {std::string_view{";"}, {"\0", 1}, {"//"}, {"/*"}}) {
-    if (text.find(reserved) == text.npos) continue;
-    throw std::runtime_error("A text field contains a reserved TDF delimiter");
+    if (text.find(reserved) != text.npos) throw std::runtime_error("A text field contains a reserved TDF delimiter");
   }
 }
 

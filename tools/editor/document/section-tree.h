@@ -13,7 +13,6 @@ struct Node {
   std::string name = {};  // empty in the root
   std::vector<std::pair<std::string, std::string>> values = {};
   std::vector<Node> children = {};
-  bool operator==(const Node&) const = default;
 
   const Node* find(std::string_view section) const;
   Node* find(std::string_view section);

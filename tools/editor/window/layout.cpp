@@ -100,7 +100,7 @@ void App::create_controls() {
   window.add(id::side_tabs, Kind::tabs, {}).items = {"Brush", "Mission", "Objectives", "Content"};
   window.select(id::main_tabs, 0);
   window.select(id::side_tabs, 0);
-  window.add(id::source_edit, Kind::text, {}, {}, forms::fixed_font).limit = max_text_length;
+  window.add(id::source_edit, Kind::text, {}).limit = max_text_length;
   window.add(id::briefing_edit, Kind::text, {}).limit = max_text_length;
   int x = 6;
   for (const auto& [control, text] : tool_bar) {
