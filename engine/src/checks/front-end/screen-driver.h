@@ -79,6 +79,7 @@ class ScreenDriver {
 
  private:
   void send_key(const KeyStroke& stroke, bool down);
+  void capture_aspects(i32 kind) const;
 
   std::string topic_;
 };

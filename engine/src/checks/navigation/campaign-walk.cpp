@@ -2,7 +2,6 @@
 #include <cstdio>
 
 #include "app/core/runtime/runtime.h"
-#include "app/match/match-clock.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/screens/campaign/campaign-state.h"
@@ -38,7 +37,7 @@ void start_mission(const NavigationWalk& walk) {
   start_campaign_mission(runtime);
   walk.require(walk.on(Screen::match) && campaign_state(runtime).session_active,
                "navigation check campaign Start did not enter the mission");
-  check_player_records(runtime, "campaign");
+  check_player_records(runtime);
 
   const auto placed =
       std::ranges::count_if(runtime.match->state.units, [](const Unit& unit) { return unit.type_index != 0; });
@@ -50,10 +49,8 @@ void start_mission(const NavigationWalk& walk) {
 
 void win_mission(const NavigationWalk& walk) {
   constexpr std::size_t fewest_gadgets = 4;
-  constexpr i32 ticks_of_income = 90;  // so that the scores have something to show
   Runtime& runtime = walk.runtime;
   resume_match_pause(runtime);
-  for (i32 tick = 0; tick < ticks_of_income; ++tick) step_match_simulation(runtime);
   const World& world = runtime.match->world;
   const std::vector<Player> players(world.players, world.players + player_count);
   runtime.match->contest->outcome = static_cast<i32>(sim::scenario::Outcome::victory);
