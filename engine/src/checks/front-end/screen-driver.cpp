@@ -184,17 +184,15 @@ u64 ScreenDriver::changed(const std::string& name, const Surface& before, const 
   return differing_pixels(before, after, area(name));
 }
 
-constexpr std::string_view aspects_of_controls = "runtime_frontend_controls_check-checkpoint-";
-
-void ScreenDriver::checkpoint(std::string_view name, i32 number) const {
+void ScreenDriver::checkpoint(std::string_view name) const {
   if (!runtime.options.snapshot.empty()) write_ppm(step_snapshot(runtime.options.snapshot, name), frame());
-  capture_native_ui_aspects(runtime, joined(aspects_of_controls, number));
+  capture_native_ui_aspects(runtime, joined(topic_, '-', name));
 }
 
 void ScreenDriver::presented_checkpoint(std::string_view name) const {
   if (runtime.options.snapshot.empty()) return;
   write_ppm(step_snapshot(runtime.options.snapshot, name), presented_frame(runtime));
-  capture_native_ui_aspects(runtime, joined(aspects_of_controls, 1));
+  capture_native_ui_aspects(runtime, joined(topic_, '-', name));
 }
 
 }  // namespace zq::app

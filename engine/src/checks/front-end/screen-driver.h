@@ -70,7 +70,7 @@ class ScreenDriver {
   Surface parked_frame();
   u64 changed(const std::string& name, const Surface& before, const Surface& after) const;
   // Only when the run is asked for a snapshot: the composed frame, or what the window shows.
-  void checkpoint(std::string_view name, i32 number = 1) const;
+  void checkpoint(std::string_view name) const;
   void presented_checkpoint(std::string_view name) const;
 
   Runtime& runtime;
