@@ -10,6 +10,7 @@
 #include "app/match/hud/match-messages.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/side-hud.h"
+#include "app/match/match-clock.h"
 #include "app/match/megamap/megamap.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/view/match-entry.h"
@@ -19,6 +20,7 @@
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/view-settings.h"
 #include "app/match/view/whiteboard.h"
+#include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/settings/apply-settings.h"
 #include "data/mods/mod-profile.h"
@@ -97,6 +99,28 @@ TEST_F(BattlePanels, UnitInformationStaysUntilItIsDone) {
   ASSERT_NE(done, layout.end());
   click({place.x + done->common.xpos + 4, place.y + done->common.ypos + 4}, SDL_BUTTON_LEFT);
   EXPECT_FALSE(unit_info_open(*runtime));
+}
+
+TEST_F(BattlePanels, NoTitleLiesOverUnitInformation) {
+  send(SDL_EVENT_MOUSE_MOTION, on_canvas(unit()), 0, 0);
+  match_clock(*runtime).paused = true;
+  const auto& layout = runtime->layout;
+  const auto title_pixels = [&](bool on_panel) {
+    std::vector<u8> pixels;
+    draw_match_dialogs(*runtime, layout.canvas_width, layout.canvas_height, pixels);
+    i32 count = 0;
+    for (i32 y = 0; y < layout.canvas_height; ++y)
+      for (i32 x = 0; x < layout.canvas_width; ++x)
+        count += pixels[static_cast<std::size_t>(y * layout.canvas_width + x) * 4 + 3] != 0 &&
+                 (!on_panel || unit_info_covers(*runtime, static_cast<f32>(x), static_cast<f32>(y)));
+    return count;
+  };
+  const i32 whole = title_pixels(false);
+  EXPECT_GT(whole, 100);
+  key(SDLK_F1, SDL_SCANCODE_F1);
+  ASSERT_TRUE(unit_info_open(*runtime));
+  EXPECT_EQ(title_pixels(true), 0);
+  EXPECT_EQ(title_pixels(false), whole);
 }
 
 TEST_F(BattlePanels, DamageBarsAreTheirPlayersChoice) {

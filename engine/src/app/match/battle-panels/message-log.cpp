@@ -98,7 +98,7 @@ i32 message_row_height(Runtime& runtime) {
 i32 message_log_most_rows(Runtime& runtime, const LogPaint& paint) {
   const auto area = overlay_area_on_picture(runtime);
   const auto clock = console_clock_pen_row(runtime);
-  const i32 end = std::min(clock ? *clock - paint.scale : area.y + area.height, area.y + area.height);
+  const i32 end = clock ? *clock - paint.scale : area.y + area.height;
   return std::max(1, (end - paint.corner.y) / std::max(1, paint.row_height * paint.scale));
 }
 

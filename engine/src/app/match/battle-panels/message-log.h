@@ -3,10 +3,6 @@
 
 #include "ui/display-layout/match-layout.h"
 
-namespace zq {
-struct MessageEntry;
-}
-
 namespace zq::app {
 
 class Runtime;

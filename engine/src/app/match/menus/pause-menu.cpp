@@ -21,7 +21,6 @@
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/engine-settings/dialog/dialog.h"
-#include "ui/gadgets/gadget-kinds.h"
 
 namespace zq::app {
 namespace {

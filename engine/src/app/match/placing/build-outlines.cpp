@@ -17,6 +17,7 @@
 #include "app/screens/settings/profile-layers.h"
 #include "base/measures.h"
 #include "data/mods/mod-profile.h"
+#include "sim/match-runtime/match.h"
 
 namespace zq::app {
 namespace {

@@ -1,19 +1,11 @@
 #include "app/drawing/scene/motion/unit-picking.h"
 
-#include <algorithm>
-#include <cstdlib>
 #include <optional>
-#include <ranges>
-#include <vector>
 
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/motion/mirrored-units.h"
-#include "app/drawing/scene/motion/unit-poses.h"
-#include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/unit-instance.h"
-#include "sim/orders/selection/selection-units.h"
 #include "view/picking.h"
 #include "view/world-view.h"
 
@@ -21,7 +13,6 @@ namespace zq::app {
 namespace {
 
 using sim::gameplay_input::PickUnit;
-using sim::selection::free_of_carrier;
 
 std::optional<PickUnit> picked_unit(Runtime& runtime, const Unit& unit) {
   const auto& match = *runtime.match;
