@@ -1,13 +1,11 @@
 // Fingers on the battlefield: the map to its edges, its units, and orders to them.
 #include <set>
 
-#include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/fingers/radial-orders.h"
 #include "app/controls/touch/layer/touch-layer.h"
 #include "app/controls/touch/touch-state.h"
 #include "app/core/options/options.h"
 #include "app/drawing/scene/match-scene.h"
-#include "app/match/battle-panels/message-log.h"
 #include "app/match/console/chat-line.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/hud/overlay-area.h"
@@ -18,7 +16,6 @@
 #include "app/screens/settings/profile-layers.h"
 #include "app/screens/settings/settings-state.h"
 #include "checks/frames/frame-comparison.h"
-#include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
 #include "finger-game.h"
 #include "sim/match-runtime/combat/health.h"

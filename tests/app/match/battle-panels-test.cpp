@@ -29,7 +29,6 @@
 #include "ui/battle-panels/kill-board.h"
 #include "ui/battle-panels/resource-panel.h"
 #include "ui/battle-panels/shared-cameras.h"
-#include "ui/display-layout/bar-growth.h"
 #include "ui/engine-settings/settings.h"
 #include "view/world-view.h"
 
@@ -122,24 +121,6 @@ TEST_F(BattlePanels, NoTitleLiesOverUnitInformation) {
   ASSERT_TRUE(unit_info_open(*runtime));
   EXPECT_EQ(title_pixels(true), 0);
   EXPECT_EQ(title_pixels(false), whole);
-}
-
-TEST_F(BattlePanels, UnitInformationKeepsItsButtonInSightWhereLargeTextsHaveGrownTheBars) {
-  auto& layout = runtime->layout;
-  layout = ui::display_layout::make_match_layout(1366, 768, 2);
-  grow_bars(layout, 300, 0);
-  send(SDL_EVENT_MOUSE_MOTION, on_canvas(unit()), 0, 0);
-  key(SDLK_F1, SDL_SCANCODE_F1);
-  ASSERT_TRUE(unit_info_open(*runtime));
-  i32 panel_rows = 0, button_rows = 0;
-  const i32 foot = layout.canvas_height - layout.bottom_bar_height;
-  for (i32 y = layout.top_bar_height; y < foot; ++y) {
-    panel_rows += unit_info_covers(*runtime, 510, static_cast<f32>(y));
-    button_rows += unit_info_done_at(*runtime, 510, static_cast<f32>(y));
-  }
-  EXPECT_GT(button_rows, 20);
-  EXPECT_GT(panel_rows, button_rows);
-  EXPECT_FALSE(unit_info_covers(*runtime, 510, static_cast<f32>(foot - 1)));
 }
 
 TEST_F(BattlePanels, DamageBarsAreTheirPlayersChoice) {

@@ -20,7 +20,6 @@
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/mods/running-installs.h"
 #include "app/screens/notices/player-notices.h"
-#include "app/screens/saves/save-dialogs.h"
 #include "app/screens/settings/menu-item.h"
 #include "app/sound/music-host.h"
 #include "app/sound/sounds.h"

@@ -20,7 +20,6 @@
 #include "formats/decoded.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
-#include "ui/display-layout/bar-growth.h"
 #include "ui/display-layout/layout-mapping.h"
 #include "ui/frontend-renderer/panel-face.h"
 #include "ui/frontend-renderer/picture-drawing.h"
@@ -47,18 +46,11 @@ const UnitDef* subject(Runtime& runtime) {
   return unit_visible(match, world.viewing_player, unit) ? definition_of(world, unit) : nullptr;
 }
 
-// Bars that have grown with the texts would hide the button of a panel that grew with them.
-ui::display_layout::MatchLayout panel_layout(const Runtime& runtime) {
-  ui::display_layout::MatchLayout layout = runtime.layout;
-  layout.scale = panel_scale(layout);
-  return layout;
-}
-
 // On a tablet the controls at the left would hide the unit's picture.
 void make_way_for_controls(Runtime& runtime, ui::hud::HudRect& place) {
   if (runtime.layout.placed || !touch_controls_active(runtime) || !touch_state(runtime).frame_valid) return;
   constexpr i32 gap = 8;
-  const auto layout = panel_layout(runtime);
+  const auto& layout = runtime.layout;
   const i32 middle = place.x + place.w / 2;
   for (const auto& [control, item, rect] : touch_state(runtime).frame.all()) {
     const auto corner = ui::display_layout::canvas_to_source(layout, rect.x, rect.y);
@@ -169,7 +161,7 @@ bool unit_info_open(const Runtime& runtime) { return runtime.unit_info.get() != 
 ui::display_layout::Rect unit_info_place(Runtime& runtime) {
   const auto& [x, y, width, height] = runtime.unit_info.get()->place;
   return runtime.layout.placed ? place_between_controls(runtime, width, height)
-                               : source_rect_to_canvas(panel_layout(runtime), x, y, width, height);
+                               : source_rect_to_canvas(runtime.layout, x, y, width, height);
 }
 
 bool open_unit_info(Runtime& runtime) {
