@@ -90,8 +90,7 @@ void pan_match_camera_by(Runtime& runtime, f32 dx, f32 dy) {
     return whole;
   };
   auto& remainder = touch_state(runtime).pan_remainder;
-  const FinePoint way = way_on_map(runtime, {dx, dy});
-  const MapPoint step{whole_pixels(remainder[0], way.x), whole_pixels(remainder[1], way.y)};
+  const MapPoint step{whole_pixels(remainder[0], dx), whole_pixels(remainder[1], dy)};
   stop_match_tracking(runtime);
   camera.anchor.active = false;
   if (step == MapPoint{}) return;

@@ -253,9 +253,4 @@ OrderCursor pick_match_cursor(Runtime& runtime) {
   return cursor;
 }
 
-FinePoint way_on_map(Runtime& runtime, FinePoint way) {
-  const f64 turn = metal_map_turn(runtime), sine = std::sin(turn), cosine = std::cos(turn);
-  return {way.x * cosine + way.y * sine, way.y * cosine - way.x * sine};
-}
-
 }  // namespace zq::app

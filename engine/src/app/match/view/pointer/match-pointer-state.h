@@ -88,7 +88,4 @@ sim::selection::Hooks selection_hooks(Runtime&);
 sim::gameplay_input::OrderCursorHooks order_cursor_hooks(Runtime&);
 sim::gameplay_input::OrderCursor pick_match_cursor(Runtime&);
 
-// Where a way across the screen leads on the map, which a 3D view may show turned.
-FinePoint way_on_map(Runtime&, FinePoint way);
-
 }  // namespace zq::app
