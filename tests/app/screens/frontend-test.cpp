@@ -237,6 +237,8 @@ TEST_F(Menus, APackOfPicturesSharpensTheColumnOfAMatch) {
   };
   key(SDLK_F2);
   EXPECT_TRUE(menu_is_sharp());
+  render_match_surface(*runtime);
+  EXPECT_TRUE(match_hud_regions(*runtime).empty()) << "the column is the game's own below a menu";
   for (const char* button : {"EXIT", "MAINMENU"}) ui::frontend_dialogs::dialog_click(screen_context(*runtime), button);
   ASSERT_EQ(ui::frontend_dialogs::dialog_top()->name, "YESORNO");
   EXPECT_TRUE(menu_is_sharp());

@@ -12,6 +12,7 @@
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/hud/side-column/side-hud.h"
+#include "app/match/menus/pause-menu.h"
 #include "app/match/setup/seats/side-table.h"
 #include "app/match/view/radar.h"
 #include "app/screens/frontend/frontend-services.h"
@@ -23,6 +24,7 @@
 #include "present/text/game-text.h"
 #include "sim/match-runtime/match.h"
 #include "ui/controls/keyboard-profile.h"
+#include "ui/dialogs/dialog-stack.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 #include "ui/frontend-renderer/text/game-text-drawing.h"
 #include "ui/presentation/player-marks.h"
@@ -161,7 +163,8 @@ void begin_match_hud_presentation(Runtime& runtime) {
     state->regions = {};
     state->collecting = state->captures_text = state->unavailable = false;
   }
-  if (match_hud_painter(runtime) && page_fits(hud_page(runtime))) {
+  const bool covered = match_menu_shown(runtime) || ui::frontend_dialogs::dialog_top();  // then it is the game's own
+  if (!covered && match_hud_painter(runtime) && page_fits(hud_page(runtime))) {
     runtime.hud_presentation.make().collecting = true;
   } else if (modern_interface_typography(runtime) && canvas_fits(runtime.layout)) {
     runtime.hud_presentation.make().captures_text = true;
