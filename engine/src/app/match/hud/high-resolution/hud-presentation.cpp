@@ -231,8 +231,7 @@ bool record_match_sender_mark(Runtime& runtime, u32 player, const ui::hud::HudRe
   if (match_hud_regions(runtime).empty() || runtime.hud_presentation.get()->captures_text) return false;
   if (setup < 1 || setup > std::size(world.setups)) return false;
   if (rect.w < 1 || rect.h < 1 || rect.w > largest_mark || rect.h > largest_mark) return false;
-  const PlayerSetupInfo& chosen = world.setups[setup - 1];
-  renderer::draw_player_mark(paint_target(runtime), {rect.x, rect.y, rect.w, rect.h}, chosen.colour, chosen.side);
+  renderer::draw_player_mark(paint_target(runtime), {rect.x, rect.y, rect.w, rect.h}, world.setups[setup - 1].colour);
   return true;
 }
 
