@@ -109,7 +109,7 @@ void draw_column_apart(Runtime& runtime, const Canvas& canvas, f64 scale) {
   draw_layer(runtime, canvas, DialogsDrawn::column, scale);
   const auto& open = dialogs::open_dialogs();
   const auto column = std::ranges::find_if(open, &Dialog::in_column);
-  if (column != open.end() && ingame_menu_column_parent_shown(runtime)) {
+  if (column != open.end()) {
     const bool darkened = column + 1 != open.end() && (column[1].flags & dialogs::flag::shades_below);
     draw_in_high_resolution(runtime, canvas, *column, darkened);
   }
