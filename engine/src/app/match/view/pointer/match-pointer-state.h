@@ -20,7 +20,6 @@ struct LeftDrag {
   bool active = false;
   FixedVec3 press, current;  // whole map pixels
   u32 press_tick = 0;
-  f32 x = 0, y = 0;  // where it began, on the canvas
 };
 
 // A right press over the ground: an order, or the map pulled along.
