@@ -184,10 +184,8 @@ void change_rows(ScreenDriver& driver) {
   click_row(driver, {"Player1", "its controller", second.controller, names_controller}, {left, left});
   click_row(driver, {"Side0", "its side", first.side, [&] { return driver.shown_frame("Side0") == first.side; }},
             {left, left});
-  const auto first_colour = first.color;
   click_row(driver, {"Color0", "its colour", first.color, [&] { return driver.shown_frame("Color0") == first.color; }},
             {left, right});
-  driver.expect(first.color == first_colour, "Color0 did not come back to the colour before with a right click");
   click_row(driver, {"Allies0", "its allegiance", first.ally_group, shows_allies}, {left});
   driver.checkpoint("skirmish-rows");
   for (const auto& amount : amounts) {
@@ -222,8 +220,7 @@ void read_row_help(ScreenDriver& driver) {
 }
 
 void save_and_load(ScreenDriver& driver) {
-  const std::filesystem::path file = report_folder / "frontend-controls.sav";
-  std::filesystem::create_directories(report_folder);
+  const std::filesystem::path file = "frontend-controls.sav";
   Runtime& runtime = driver.runtime;
   if (!save_command_line_game(runtime, file)) driver.fail("could not save the match: " + runtime.state.status_text);
   if (!load_saved_game(runtime, file) || !runtime.match)

@@ -204,10 +204,8 @@ void controls_check::window_switching(ScreenDriver& driver) {
   apply_output_mode(runtime);
   switching.there_and_back("in a match", "alt-enter-match");
   switching.over_chat_line();
-  if (switching.pointer_was_kept()) return;
-  driver.expect(SDL_GetCurrentVideoDriver() != std::string_view{"dummy"},
+  driver.expect(switching.pointer_was_kept() || SDL_GetCurrentVideoDriver() != std::string_view{"dummy"},
                 "full screen never kept the pointer on the window");
-  driver.tell("the window never had the focus: keeping the pointer was not tried");
 }
 
 }  // namespace zq::app

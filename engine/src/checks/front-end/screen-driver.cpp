@@ -186,13 +186,19 @@ u64 ScreenDriver::changed(const std::string& name, const Surface& before, const 
 
 void ScreenDriver::checkpoint(std::string_view name) const {
   if (!runtime.options.snapshot.empty()) write_ppm(step_snapshot(runtime.options.snapshot, name), frame());
-  capture_native_ui_aspects(runtime, joined(topic_, '-', name));
+  capture_native_ui_aspects(runtime, "runtime_frontend_controls_check-checkpoint-1");
+}
+
+void ScreenDriver::menu_checkpoint(std::string_view name) const {
+  if (runtime.options.snapshot.empty()) return;
+  write_ppm(step_snapshot(runtime.options.snapshot, name), frame());
+  capture_native_ui_aspects(runtime, "runtime_frontend_controls_check-checkpoint-2");
 }
 
 void ScreenDriver::presented_checkpoint(std::string_view name) const {
   if (runtime.options.snapshot.empty()) return;
   write_ppm(step_snapshot(runtime.options.snapshot, name), presented_frame(runtime));
-  capture_native_ui_aspects(runtime, joined(topic_, '-', name));
+  capture_native_ui_aspects(runtime, "runtime_frontend_controls_check-checkpoint-3");
 }
 
 }  // namespace zq::app

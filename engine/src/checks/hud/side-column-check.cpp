@@ -84,7 +84,7 @@ struct SideColumnCheck : HudCheck {
       }
     }
     snapshot("side-column-" + size + "-" + std::to_string(number) + ".ppm");
-    capture_native_ui_aspects(runtime, "side-column-" + size);
+    capture_native_ui_aspects(runtime, "runtime_side_column_check-checkpoint-1");
     return buttons;
   }
 
@@ -133,7 +133,7 @@ struct SideColumnCheck : HudCheck {
   void try_tabs() {
     show_match_orders_page(runtime);
     snapshot("side-column-" + size + "-orders.ppm");
-    capture_native_ui_aspects(runtime, "side-column-" + size);
+    capture_native_ui_aspects(runtime, "runtime_side_column_check-checkpoint-1");
     show_page(1);
     const auto orders = shown_gadget_ending("ORDERS");
     if (!orders) return;

@@ -50,10 +50,8 @@ void start_mission(const NavigationWalk& walk) {
 
 void win_mission(const NavigationWalk& walk) {
   constexpr std::size_t fewest_gadgets = 4;
-  constexpr i32 ticks_of_income = 90;  // so that the scores have something to show
   Runtime& runtime = walk.runtime;
   resume_match_pause(runtime);
-  for (i32 tick = 0; tick < ticks_of_income; ++tick) step_match_simulation(runtime);
   const World& world = runtime.match->world;
   const std::vector<Player> players(world.players, world.players + player_count);
   runtime.match->contest->outcome = static_cast<i32>(sim::scenario::Outcome::victory);

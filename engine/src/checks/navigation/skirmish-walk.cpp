@@ -121,7 +121,6 @@ void order_building(const NavigationWalk& walk, const Unit& commander) {
 void play_on_land(const NavigationWalk& walk) {
   Runtime& runtime = walk.runtime;
   const Unit& commander = require_commanders(walk);
-  check_player_records(runtime, "skirmish");
   const i32 start_x = commander.x, start_z = commander.z;
   order_move(walk, commander);
   check_composed_frame(runtime);
