@@ -66,17 +66,6 @@ TEST(GafSprites, DrawFromTheFilesOwnBytes) {
   EXPECT_EQ(test::text_of(to.surface), "5555.\n");
 }
 
-TEST(GafSprites, FramesMayShareAHeader) {
-  GafFile file{72, 72};
-  file.frame(1, 1, 0, 0, 0);
-  GafSprites sprites;
-  ASSERT_EQ(relocate_gaf(file.bytes, sprites), GafStatus::ok);
-  const GafSequence& idle = sprites.sequences[0];
-  move_gaf_origins(sprites, idle, 3);
-  EXPECT_EQ(gaf_frame(&idle, 0)->origin_y, 2);
-  EXPECT_EQ(gaf_frame(&idle, 1)->origin_y, 2) << "each is moved once";
-}
-
 TEST(GafSprites, SayWhatIsWrongWithAFile) {
   const auto with = [](std::initializer_list<u32> frames, auto build) {
     GafFile file{frames};
@@ -99,6 +88,7 @@ TEST(GafSprites, SayWhatIsWrongWithAFile) {
       {nothing, GafStatus::ok},
       {no_sequences, GafStatus::ok},
       {with({90}, [](GafFile& file) { file.frame(1, 1, 0, 0, 0); }), GafStatus::bad_frame_header},
+      {with({72, 72}, [](GafFile& file) { file.frame(1, 1, 0, 0, 0); }), GafStatus::shared_frame_header},
       {with({64}, [](GafFile& file) { file.frame(1, 1, 0, 2, 84); }), GafStatus::bad_child_table},
       {with({64}, [](GafFile& file) { file.frame(9, 9, 0, 0, 60); }), GafStatus::bad_pixels},
       {coded({1, 0, 0x0C}), GafStatus::bad_rows},

@@ -127,14 +127,6 @@ TEST(SpriteDrawing, HalvingKeepsAnEvenColour) {
   EXPECT_EQ(small.storage, (std::vector<u8>{7, 7, 7, 7}));
 }
 
-TEST(SpriteDrawing, HalvingLeavesTheTransparentColourOutOfTheEdges) {
-  test::TestDisplay display;
-  const Pair large{{"7.7.", "77.."}};
-  auto small = create_sprite(2, 1);
-  blend_downsample_sprite(&display.context, large.raw, small.sprite, true);
-  EXPECT_EQ(small.storage, (std::vector<u8>{7, 7}));
-}
-
 TEST(LensSprites, MagnifyTheMiddle) {
   auto lens = build_lens_frame(64, 64, 1);
   const auto offset = [&](std::size_t x, std::size_t y) {

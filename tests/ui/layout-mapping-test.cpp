@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "ui/display-layout/bar-growth.h"
-
 using namespace zq::ui::display_layout;
 
 TEST(LayoutMapping, PutsTheSourcePictureOnTheCanvas) {
@@ -59,28 +57,5 @@ TEST(MatchLayout, FollowsTheCanvas) {
     EXPECT_EQ(layout.top_bar_height, c.bar) << c.width;
     EXPECT_EQ(layout.frame_width, c.frame_width) << c.width;
     EXPECT_DOUBLE_EQ(layout.scale, c.scale) << c.width;
-  }
-}
-
-// Column and panels keep their size, and all that the bars show stays in the window.
-TEST(MatchLayout, TheBarsGrowWithLargeTextsAsFarAsTheWindowIsWide) {
-  constexpr int last_column = 640;  // of the picture
-  const struct {
-    int width, height, text, kept_free;
-    double growth;
-  } cases[] = {{1280, 800, 80, 0, 1},     {1280, 800, 100, 0, 1},      {1280, 800, 110, 0, 1.1},
-               {1280, 800, 160, 0, 1.25}, {1280, 800, 280, 0, 1.25},   {1280, 800, 160, 88, 1.147},
-               {1920, 1080, 130, 0, 1.3}, {1920, 1080, 280, 0, 1.625}, {1280, 960, 280, 0, 1}};
-  for (const auto& c : cases) {
-    SCOPED_TRACE(std::to_string(c.width) + " at " + std::to_string(c.text) + " %");
-    const MatchLayout usual = make_match_layout(c.width, c.height, 2.0);
-    MatchLayout layout = usual;
-    grow_bars(layout, c.text, c.kept_free);
-    EXPECT_NEAR(layout.scale / usual.scale, c.growth, 0.002);
-    EXPECT_NEAR(layout.top_bar_height, usual.top_bar_height * c.growth, 1);
-    EXPECT_EQ(layout.side_width, usual.side_width);
-    EXPECT_NEAR(panel_scale(layout), usual.scale, 0.001);
-    EXPECT_LE(source_to_canvas(layout, last_column, 10).x, c.width - c.kept_free + 1);
-    EXPECT_NEAR(bars_end(layout), source_to_canvas(layout, last_column, 10).x, 1);
   }
 }

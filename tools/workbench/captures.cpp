@@ -37,19 +37,17 @@ bool write_new_file(const fs::path& path, const Bytes& bytes, std::string& error
 // Works the controls as a user would. A failure is thrown.
 class Sequence {
  public:
-  Sequence(WindowsWorkbench& bench, fs::path folder, unsigned width, unsigned height, std::string unit)
+  Sequence(WindowsWorkbench& bench, fs::path folder, unsigned width, unsigned height)
       : bench_(bench),
         window_(bench.window()),
         shown_(bench.controller()),
         folder_(std::move(folder)),
         width_(width),
-        height_(height),
-        unit_(std::move(unit)) {}
+        height_(height) {}
 
   void run() {
     row("image", "unit", "tick", "detail", "team", "smoke");
     sweep_catalog();
-    if (!unit_.empty()) require(bench_.select(unit_, error_));
     capture("rest");
     walk(id::detail, "detail-", {0, 1, 2});
     walk(id::team, "team-", {0, 3, 6}, 6);
@@ -126,7 +124,6 @@ class Sequence {
   Controller& shown_;
   const fs::path folder_;
   const unsigned width_, height_;
-  const std::string unit_;
   std::ostringstream table_;
   std::string error_;
 };
@@ -146,8 +143,7 @@ bool WindowsWorkbench::snapshot(const fs::path& file, unsigned width, unsigned h
   return write_new_file(file, encoded, error);
 }
 
-bool WindowsWorkbench::capture_sequence(const fs::path& folder, unsigned width, unsigned height, std::string& error,
-                                        const std::string& unit) {
+bool WindowsWorkbench::capture_sequence(const fs::path& folder, unsigned width, unsigned height, std::string& error) {
   if (!controller_.unit) return refuse(error, "Select a unit before running a capture sequence.");
   if (std::min(width, height) < least_picture_side || std::max(width, height) > most_picture_side) {
     return refuse(error, "Capture dimensions must be between 16 and 4096 pixels.");
@@ -156,9 +152,9 @@ bool WindowsWorkbench::capture_sequence(const fs::path& folder, unsigned width, 
     if (!failure) failure = std::make_error_code(std::errc::file_exists);
     return refuse(error, "Capture output must be a new directory with an existing parent: " + failure.message());
   }
-  set_playing(false);
+  playing_ = false;
   try {
-    Sequence{*this, folder, width, height, unit}.run();
+    Sequence{*this, folder, width, height}.run();
   } catch (const std::exception& failure) {
     return refuse(error, failure.what());
   }

@@ -4,8 +4,6 @@
 #include <map>
 #include <mutex>
 
-#include "app/files/game-folder/mods/data-layout.h"
-#include "app/files/game-folder/mods/mod-choice.h"
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
 #include "base/sha256.h"
@@ -15,7 +13,6 @@
 #include "render/packs/photographic-environment.h"
 #include "render/packs/units/visual-pack.h"
 #include "render/visuals/unit-surfaces.h"
-#include "workbench/plain-visual.h"
 
 namespace kry::workbench {
 namespace {
@@ -24,16 +21,6 @@ namespace formats = zq::formats;
 namespace tdf = formats::tdf;
 
 constexpr zq::u64 loose_files = 16384;
-
-// A mod may call its folder of units otherwise.
-struct UnitFiles {
-  std::string folder, ending;
-};
-
-UnitFiles unit_files_of(const std::vector<std::filesystem::path>& folders) {
-  const auto layout = zq::app::data_layout_of(zq::app::resolve_folder_profile(folders, {}).profile.get());
-  return {zq::base::said_of(layout.directories, zq::data::defs::DataDirectory::units), "." + layout.unit_extension};
-}
 
 struct Definition {
   std::string object_name, name, description = {};
@@ -48,9 +35,9 @@ std::vector<zq::u8> read_optional(const zq::AssetStore& assets, const std::strin
   }
 }
 
-Definition read_definition(const zq::AssetStore& assets, const UnitFiles& files, const std::string& key) {
+Definition read_definition(const zq::AssetStore& assets, const std::string& key) {
   Definition definition{key, key};
-  const auto bytes = read_optional(assets, files.folder + "/" + key + files.ending);
+  const auto bytes = read_optional(assets, "units/" + key + ".fbi");
   tdf::OwnedDocument document;
   if (!document.parse(std::string(bytes.begin(), bytes.end()))) return definition;
   const tdf::Block* info = tdf::find_child(&document.root, "UNITINFO");
@@ -69,18 +56,16 @@ Definition read_definition(const zq::AssetStore& assets, const UnitFiles& files,
 
 struct Catalog::Impl {
   zq::AssetStore assets;
-  UnitFiles unit_files;
   render::UnitVisualPack visuals;
   render::WorldMaterialPack materials;
   std::shared_ptr<const render::PhotographicEnvironment> environment;
-  std::filesystem::path mod;
   std::vector<std::string> keys = {};
   std::optional<formats::gaf::Archive> effects = {};
   std::map<std::string, std::shared_ptr<const UnitModel>> models = {};
   std::mutex mutex = {};  // of `assets` and `models`
 
   void load(UnitModel& unit) const {
-    const Definition definition = read_definition(assets, unit_files, unit.key);
+    const Definition definition = read_definition(assets, unit.key);
     unit.name = definition.name;
     unit.description = definition.description;
     unit.max_damage = definition.max_damage;
@@ -95,7 +80,6 @@ struct Catalog::Impl {
                                     *unit.model),
         [this](std::string_view key, std::string& error) { return materials.material(key, error); }, unit.error);
     if (!unit.visual && unit.error.empty()) unit.error = "no replacement visual";
-    if (!unit.visual) unit.plain = plain_visual(*unit.model);
 
     const auto script = read_optional(assets, "scripts/" + unit.key + ".cob");
     unit.script = formats::cob::parse_cob(script).value;
@@ -104,31 +88,19 @@ struct Catalog::Impl {
 };
 
 std::optional<Catalog> Catalog::open(const std::filesystem::path& content, const std::filesystem::path& visuals,
-                                     std::string& error, const std::filesystem::path& mod) {
+                                     std::string& error) {
   const auto units = render::UnitVisualPack::open(visuals, error);
   const auto materials = units ? render::WorldMaterialPack::open(visuals, error) : std::nullopt;
   if (!materials) return std::nullopt;
   if (!std::filesystem::is_directory(content))
     throw std::runtime_error("There is no content folder " + content.string());
-  if (!mod.empty() && !std::filesystem::is_directory(mod))
-    throw std::runtime_error("There is no mod folder " + mod.string());
-  const auto folders = mod.empty() ? std::vector{content} : std::vector{mod, content};
   Catalog catalog;
-  catalog.impl_.reset(new Impl{{folders, loose_files},
-                               unit_files_of(folders),
-                               *units,
-                               *materials,
-                               render::load_photographic_environment(visuals),
-                               mod});
+  catalog.impl_.reset(
+      new Impl{{{content}, loose_files}, *units, *materials, render::load_photographic_environment(visuals)});
   Impl& impl = *catalog.impl_;
   impl.assets.discover("31", {});
   impl.keys = units->unit_keys();
-  if (!mod.empty()) {  // its own units, whatever the pack knows
-    for (const std::string& file : impl.assets.list_effective(impl.unit_files.folder, impl.unit_files.ending))
-      impl.keys.push_back(zq::base::lower(std::filesystem::path{file}.stem().string()));
-  }
   std::ranges::sort(impl.keys);
-  impl.keys.erase(std::unique(impl.keys.begin(), impl.keys.end()), impl.keys.end());
   impl.effects =
       formats::gaf::parse(read_optional(impl.assets, "anims/FX.GAF"), formats::gaf::PixelData::defer, 0xFFFF).value;
   return catalog;
@@ -139,7 +111,6 @@ std::optional<Catalog> Catalog::open_application(const std::filesystem::path& fo
   return open(folder / "Contents/Resources/Content", folder / "Contents/Resources/Visuals", error);
 }
 
-const std::filesystem::path& Catalog::mod() const { return impl_->mod; }
 const std::vector<std::string>& Catalog::unit_keys() const { return impl_->keys; }
 bool Catalog::lists(std::string_view key) const { return std::ranges::count(impl_->keys, key) != 0; }
 std::shared_ptr<const render::PhotographicEnvironment> Catalog::environment() const { return impl_->environment; }
@@ -147,7 +118,7 @@ const formats::gaf::Archive* Catalog::effects() const { return impl_->effects ? 
 
 std::pair<std::string, std::string> Catalog::title(const std::string& key) const {
   const std::lock_guard lock{impl_->mutex};
-  const Definition definition = read_definition(impl_->assets, impl_->unit_files, key);
+  const Definition definition = read_definition(impl_->assets, key);
   return {definition.name, definition.description};
 }
 

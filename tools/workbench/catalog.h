@@ -15,7 +15,6 @@ struct UnitModel {
   std::string key, name, description;
   std::shared_ptr<const zq::formats::objects3d::Model> model;
   std::shared_ptr<const render::UnitVisualModel> visual;
-  std::shared_ptr<const render::UnitVisualModel> plain;  // shown where there is no `visual`
   std::optional<zq::formats::cob::CobProgram> script;
   std::uint32_t max_damage = 0;
   std::string error;
@@ -25,12 +24,10 @@ struct UnitModel {
 class Catalog {
  public:
   // Nothing, with the reason, when a pack is refused; throws when the game's data is.
-  // The files of a mod's folder win over the game's.
   static std::optional<Catalog> open(const std::filesystem::path& content, const std::filesystem::path& visuals,
-                                     std::string& error, const std::filesystem::path& mod = {});
+                                     std::string& error);
   static std::optional<Catalog> open_application(const std::filesystem::path& folder, std::string& error);
 
-  const std::filesystem::path& mod() const;
   const std::vector<std::string>& unit_keys() const;  // sorted
   bool lists(std::string_view key) const;
   std::shared_ptr<const render::PhotographicEnvironment> environment() const;

@@ -12,7 +12,15 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr std::chrono::duration<double> tick_time{1.0 / ticks_a_second};
-constexpr auto most_catching_up = 250ms, link_interval = 500ms, time_to_read = 5000ms;
+constexpr auto most_catching_up = 250ms, link_interval = 500ms;
+
+std::string launch(const std::filesystem::path& game) {
+  if (game.empty()) return "Choose a game executable in the Game menu first.";
+  int error = 0;
+  return zq::platform::start_detached(game, {"--workbench"}, game.parent_path(), error)
+             ? "Game launched with local Workbench control. Use Link game when it is ready."
+             : "Cannot launch game: " + std::to_string(error);
+}
 
 // On a second workbench, so that the inspected unit stays as it is.
 std::string capture_in_background(const Controller& shown, const std::filesystem::path& parent) {
@@ -23,7 +31,7 @@ std::string capture_in_background(const Controller& shown, const std::filesystem
   if (!hidden.create(false, error)) return error;
   hidden.controller() = std::move(*shown.fork());
   hidden.refresh();
-  return hidden.capture_sequence(parent / name, 800, 500, error, shown.model ? shown.model->key : "")
+  return hidden.capture_sequence(parent / name, 800, 500, error)
              ? "Capture sequence saved in a new workbench-capture folder; the inspected unit is unchanged."
              : error;
 }
@@ -60,7 +68,9 @@ void WindowsWorkbench::catalog_command(int control) {
       return filter_units();
     case id::unit_list:
       if (selection(id::unit_list) >= visible_keys_.size()) return;
-      return select(visible_keys_[selection(id::unit_list)], error) ? set_playing(true) : report(error);
+      if (!select(visible_keys_[selection(id::unit_list)], error)) return report(error);
+      playing_ = true;
+      return;
     case id::compare:
       if (const auto folder = forms::open_folder(&window_, "Choose another visuals pack for the same original units")) {
         if (!controller_.compare(window_.text(id::content_path), *folder, error)) return report(error);
@@ -108,13 +118,14 @@ void WindowsWorkbench::script_command(int control) {
     case id::run_situation:
       report(controller_.play(selection(id::situation), number(id::heading, -360, 360), number(id::pitch, -90, 90),
                               number(id::death, 0, 100)));
-      return set_playing(true);
+      playing_ = true;
+      return;
     case id::health:
       return controller_.health(number(id::health, 0, 100));
     case id::pause:
       return set_playing(!playing_);
     case id::one_tick:
-      set_playing(false);
+      playing_ = false;
       controller_.tick();
       return draw();
     case id::reset:
@@ -129,10 +140,8 @@ void WindowsWorkbench::game_command(int control) {
   std::string error;
   switch (control) {
     case id::link:
-      linked_ = link_.connect(game_, error, control::default_control_directory());
-      return report(linked_ ? link_.instance_label : error);
+      return report(link_.connect(game_, error, control::default_control_directory()) ? link_.instance_label : error);
     case id::unlink:
-      linked_ = false;
       link_.disconnect();
       return report("Game link closed. The game remains running.");
     case id::show_in_game:
@@ -146,7 +155,7 @@ void WindowsWorkbench::game_command(int control) {
       }
       return;
     case id::launch_game:
-      return report(launch_game());
+      return report(launch(game_));
   }
 }
 
@@ -164,20 +173,6 @@ void WindowsWorkbench::capture_command(int control) {
   }
 }
 
-// It gets the folders that the workbench shows, so that it has the same meshes.
-std::string WindowsWorkbench::launch_game() const {
-  if (game_.empty()) return "Choose a game executable in the Game menu first.";
-  std::vector<std::string> words{"--workbench"};
-  for (const auto& [option, folder] :
-       {std::pair{"--game-dir", &content_}, {"--visuals-dir", &visuals_}, {"--mod-dir", &mod_}}) {
-    if (!folder->empty()) words.insert(words.end(), {option, absolute(*folder).string()});
-  }
-  int error = 0;
-  return zq::platform::start_detached(game_, words, game_.parent_path(), error)
-             ? "Game launched with local Workbench control. Use Link game when it is ready."
-             : "Cannot launch game: " + std::to_string(error);
-}
-
 void WindowsWorkbench::set_playing(bool playing) {
   playing_ = playing;
   window_.set_text(id::pause, playing ? "Pause" : "Play");
@@ -188,7 +183,7 @@ void WindowsWorkbench::timer() {
   play_for(std::min<Clock::duration>(now - last_timer_.value_or(now), most_catching_up));
   last_timer_ = now;
   collect_tests();
-  if (linked_ && now - last_link_poll_ >= link_interval) {
+  if (link_.connected() && now - last_link_poll_ >= link_interval) {
     last_link_poll_ = now;
     poll_link();
   }
@@ -199,7 +194,6 @@ void WindowsWorkbench::play_for(std::chrono::duration<double> elapsed) {
     draw();
     if (controller_.tick()) continue;
     set_playing(false);
-    if (!controller_.unit->error.empty()) report(controller_.unit->error);
   }
   if (!playing_ || !controller_.unit) tick_budget_ = {};
 }
@@ -232,19 +226,15 @@ void WindowsWorkbench::collect_tests() {
 
 void WindowsWorkbench::poll_link() {
   std::string error;
-  if (!link_.connected() && !link_.connect_again(error)) {
-    if (link_.game_runs()) return;  // it loads a match
-    linked_ = false;
-    return report("The linked game has ended.");
-  }
   if (window_.at(id::follow).checked) {
     if (const auto key = link_.selection_change(error)) select(*key, error);
   }
-  const auto sample = link_.connected() ? link_.frames(error) : std::nullopt;
-  if (!sample || Clock::now() - last_report_ < time_to_read) return;
-  window_.set_text(id::status, "Linked game: " + std::to_string(sample->count) + " frames/s, " +
-                                   std::to_string(sample->mean_ms) + " ms mean, " +
-                                   std::to_string(sample->units_drawn) + " units drawn");
+  if (const auto sample = link_.connected() ? link_.frames(error) : std::nullopt) {
+    report("Linked game: " + std::to_string(sample->count) + " frames/s, " + std::to_string(sample->mean_ms) +
+           " ms mean, " + std::to_string(sample->units_drawn) + " units drawn");
+  } else if (!error.empty()) {
+    report(error);
+  }
 }
 
 }  // namespace kry::workbench

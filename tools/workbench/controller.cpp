@@ -22,11 +22,10 @@ constexpr struct {
   float turn, pitch;
 } presets[] = {{0, 0.95f}, {2.96f, 0.30f}, {-0.18f, 0.30f}, {1.39f, 0.25f}, {0, 1.5f}};
 
-std::optional<Catalog> open_catalog(const fs::path& content, const fs::path& visuals, std::string& error,
-                                    const fs::path& mod) {
+std::optional<Catalog> open_catalog(const fs::path& content, const fs::path& visuals, std::string& error) {
   try {
     error.clear();
-    return Catalog::open(content, visuals, error, mod);
+    return Catalog::open(content, visuals, error);
   } catch (const std::exception& failure) {
     error = failure.what();
     return std::nullopt;
@@ -71,8 +70,8 @@ void add_effect(Controller& c, render::Scene& scene, const ParticleDraw& draw, b
 
 }  // namespace
 
-bool Controller::open(const fs::path& content, const fs::path& visuals, std::string& error, const fs::path& mod) {
-  auto opened = open_catalog(content, visuals, error, mod);
+bool Controller::open(const fs::path& content, const fs::path& visuals, std::string& error) {
+  auto opened = open_catalog(content, visuals, error);
   if (!opened) return false;
   inspect(nullptr, opened->effects());
   catalog = std::move(opened);
@@ -80,7 +79,7 @@ bool Controller::open(const fs::path& content, const fs::path& visuals, std::str
 }
 
 bool Controller::compare(const fs::path& content, const fs::path& visuals, std::string& error) {
-  auto opened = open_catalog(content, visuals, error, catalog ? catalog->mod() : fs::path{});
+  auto opened = open_catalog(content, visuals, error);
   if (!opened) return false;
   comparison = std::move(opened);
   find_comparison(*this);

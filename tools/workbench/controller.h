@@ -27,8 +27,7 @@ struct Controller {
   int health_percent = 100;
   std::uint64_t frame_count = 0;
 
-  bool open(const std::filesystem::path& content, const std::filesystem::path& visuals, std::string& error,
-            const std::filesystem::path& mod = {});
+  bool open(const std::filesystem::path& content, const std::filesystem::path& visuals, std::string& error);
   bool compare(const std::filesystem::path& content, const std::filesystem::path& visuals, std::string& error);
   void clear_comparison();
   std::vector<std::string> filter(std::string_view query) const;  // by key, name and description, in any case

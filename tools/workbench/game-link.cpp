@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/ascii.h"
-#include "control/transport.h"
+#include "control/discovery.h"
 #include "platform/processes/process.h"
 
 namespace kry::workbench {
@@ -42,35 +42,25 @@ bool GameLink::connect(const std::filesystem::path& executable, std::string& err
   });
   error = "no running game was started with --workbench";
   for (const Discovery& game : games) {
-    if (!game.workbench || !greet(game, timeout, error)) continue;
-    game_ = game;
-    instance_label = "pid " + std::to_string(game.pid) + ", " + game.executable_path.string();
-    return true;
+    if (!game.workbench) continue;
+    std::string failure;
+    Response hello;
+    if (!client_.connect(game.socket_path, failure, game.pid, timeout) ||
+        !client_.call("instance.hello", object(), std::nullopt, hello, failure, timeout)) {
+      error = failure;
+    } else if (!hello.result.failed() && bool_value(find(hello.result.value, "workbench")) == true) {
+      epoch_ = hello.epoch;
+      instance_label = "pid " + std::to_string(game.pid) + ", " + game.executable_path.string();
+      error.clear();
+      return true;
+    }
+    client_.close();
   }
   return false;
 }
-
-bool GameLink::greet(const Discovery& game, Client::Timeout patience, std::string& error) {
-  Response hello;
-  if (client_.connect(game.socket_path, error, game.pid, patience) &&
-      client_.call("instance.hello", object(), std::nullopt, hello, error, patience) && !hello.result.failed() &&
-      bool_value(find(hello.result.value, "workbench")) == true) {
-    epoch_ = hello.epoch;
-    selection_digest_.clear();
-    error.clear();
-    return true;
-  }
-  client_.close();
-  return false;
-}
-
-bool GameLink::connect_again(std::string& error) { return game_ && greet(*game_, timeout_again, error); }
-
-bool GameLink::game_runs() const { return game_ && same_user_process(game_->pid, game_->executable_path); }
 
 void GameLink::disconnect() {
   client_.close();
-  game_.reset();
   instance_label.clear();
   selection_digest_.clear();
   unit_types_.clear();
@@ -80,7 +70,7 @@ void GameLink::disconnect() {
 // Each match of the game has an epoch of its own; the link follows.
 bool GameLink::call(std::string_view method, const Node& params, Response& response, std::string& error) {
   for (int attempt = 0; attempt < 2; ++attempt) {
-    if (!client_.call(method, params, epoch_, response, error, timeout)) return false;
+    if (!client_.call(method, params, epoch_, response, error, timeout)) return disconnect(), false;
     if (response.result.code != "stale_epoch") break;
     epoch_ = response.epoch;
     selection_digest_.clear();

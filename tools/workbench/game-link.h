@@ -4,14 +4,12 @@
 #include <map>
 
 #include "control/client.h"
-#include "control/discovery.h"
 
 namespace kry::workbench {
 
 namespace control = zq::app::local_control;
 
-// What fails says why in `error`. A game that loads a match answers nothing for a while: then the line breaks, and
-// `connect_again` mends it.
+// What fails says why in `error`. A line that breaks leaves it unlinked; a refusal by the game does not.
 class GameLink {
  public:
   struct FrameSample {
@@ -24,8 +22,6 @@ class GameLink {
 
   // Games that run `executable` are tried first.
   bool connect(const std::filesystem::path& executable, std::string& error, const std::filesystem::path& directory);
-  bool connect_again(std::string& error);  // to the same game
-  bool game_runs() const;                  // the one that was linked last
   void disconnect();
   bool connected() const { return client_.connected(); }
 
@@ -36,14 +32,10 @@ class GameLink {
   std::optional<FrameSample> frames(std::string& error);
 
   std::string instance_label;
-  // The window stands still meanwhile.
-  control::Client::Timeout timeout{400}, timeout_again{100};
+  control::Client::Timeout timeout{400};  // the window stands still meanwhile
 
  private:
-  bool greet(const control::Discovery& game, control::Client::Timeout patience, std::string& error);
-
   control::Client client_;
-  std::optional<control::Discovery> game_;
   std::uint64_t epoch_ = 0;
   std::string selection_digest_;
   std::map<std::string, std::int64_t, std::less<>> unit_types_;

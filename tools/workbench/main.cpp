@@ -17,7 +17,6 @@ void show_error(forms::Form* owner, const std::string& text) {
 }
 
 bool open_unit(WindowsWorkbench& bench, const WindowsOptions& options, std::string& error) {
-  bench.mod_path(options.mod);
   if (!bench.open(options.content, options.visuals, error)) return false;
   if (!options.compare.empty() && !bench.controller().compare(options.content, options.compare, error)) return false;
   const auto& keys = bench.controller().catalog->unit_keys();
@@ -41,26 +40,17 @@ int fail(const std::string& text, int status) {
   return status;
 }
 
-// Nobody sees the report beside the picture.
-void tell_faults(const Controller& controller) {
-  if (!controller.unit) return;
-  if (!controller.model->error.empty()) std::cerr << "Visual loader: " << controller.model->error << '\n';
-  if (!controller.unit->error.empty()) std::cerr << "Script fault: " << controller.unit->error << '\n';
-  if (controller.model->model && !controller.model->script) std::cerr << "No compiled unit script.\n";
-}
-
 int run_hidden(const WindowsOptions& options) {
   WindowsWorkbench bench;
   std::string error;
   if (!bench.create(false, error)) return fail(error, failed);
   if (!open_unit(bench, options, error)) return fail(error, bad_input);
   apply_view(bench, options);
-  tell_faults(bench.controller());
   const bool single = !options.snapshot.empty();
   const auto& shown = bench.controller().model;
-  if (single && shown && !shown->model) return fail("No picture: there is no model to show.", failed);
+  if (single && shown && !shown->visual) return fail(shown->error, failed);  // the picture would be empty
   if (!(single ? bench.snapshot(options.snapshot, options.width, options.height, error)
-               : bench.capture_sequence(options.self_test, options.width, options.height, error, options.unit))) {
+               : bench.capture_sequence(options.self_test, options.width, options.height, error))) {
     return fail(error, failed);
   }
   std::cout << "Shared-renderer " << (single ? "snapshot" : "capture sequence") << " written.\n";

@@ -11,10 +11,9 @@ namespace kry::workbench {
 namespace {
 
 constexpr std::pair<std::string_view, std::filesystem::path WindowsOptions::*> paths[] = {
-    {"--content", &WindowsOptions::content},     {"--visuals", &WindowsOptions::visuals},
-    {"--mod-dir", &WindowsOptions::mod},         {"--game", &WindowsOptions::game},
-    {"--compare", &WindowsOptions::compare},     {"--snapshot", &WindowsOptions::snapshot},
-    {"--self-test", &WindowsOptions::self_test},
+    {"--content", &WindowsOptions::content},   {"--visuals", &WindowsOptions::visuals},
+    {"--game", &WindowsOptions::game},         {"--compare", &WindowsOptions::compare},
+    {"--snapshot", &WindowsOptions::snapshot}, {"--self-test", &WindowsOptions::self_test},
 };
 constexpr zq::base::EnumRow<SmokeView, std::string_view> smoke_names[] = {
     {SmokeView::puffs, "puffs"}, {SmokeView::wisps, "wisps"}, {SmokeView::side_by_side, "side-by-side"}};

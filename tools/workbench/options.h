@@ -14,7 +14,7 @@ inline constexpr const char* team_names[] = {"Blue", "Red", "Yellow", "Green", "
 inline constexpr std::uint32_t least_picture_side = 16, most_picture_side = 4096;
 
 struct WindowsOptions {
-  std::filesystem::path content, visuals, mod, game, compare, snapshot, self_test;
+  std::filesystem::path content, visuals, game, compare, snapshot, self_test;
   std::string unit;
   std::uint32_t width = 1280, height = 800;
   std::uint32_t ticks = 0;
@@ -29,7 +29,6 @@ bool parse_windows_options(std::span<const std::string> arguments, WindowsOption
 
 inline constexpr const char* usage =
     "Usage: kry-workbench [--content FOLDER --visuals FOLDER] [--unit KEY] [--game EXECUTABLE]\n"
-    "  --mod-dir FOLDER\n"
     "  --compare VISUALS --detail 0|1|2 --team Blue|Red|Yellow|Green|Purple|Orange|White|Black\n"
     "  --smoke puffs|wisps|side-by-side --health 0..100 --ticks 0..18000\n"
     "  --snapshot NEW.png | --self-test NEW_DIRECTORY [--snapshot-size WIDTHxHEIGHT]\n"

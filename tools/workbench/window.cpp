@@ -51,7 +51,7 @@ constexpr Row rows[] = {
     {id::unlink, Kind::button, "Unlink"},
     {id::show_in_game, Kind::button, "Show in game"},
     {id::follow, Kind::check, "Follow game selection"},
-    {id::inspection, Kind::text, "", forms::read_only},
+    {id::inspection, Kind::text, "", forms::read_only | forms::unwrapped},
     {id::test_results, Kind::text, "", forms::read_only},
     {id::status, Kind::label, "Choose content and matching replacement visuals."},
 };
@@ -168,9 +168,7 @@ void WindowsWorkbench::paint() {
 
 bool WindowsWorkbench::open(const std::filesystem::path& content, const std::filesystem::path& visuals,
                             std::string& error) {
-  if (!controller_.open(content, visuals, error, mod_)) return false;
-  content_ = content;
-  visuals_ = visuals;
+  if (!controller_.open(content, visuals, error)) return false;
   window_.set_text(id::content_path, content.string());
   window_.set_text(id::visuals_path, visuals.string());
   filter_units();
@@ -186,21 +184,11 @@ bool WindowsWorkbench::select(std::string_view key, std::string& error) {
   } catch (const std::exception& failure) {
     error = failure.what();  // of its script; the unit before it is gone all the same
   }
-  mark_unit();
   refresh();
   return selected;
 }
 
-// The list may be filtered, or the game may have chosen the unit.
-void WindowsWorkbench::mark_unit() {
-  const auto row = controller_.model ? std::ranges::find(visible_keys_, controller_.model->key) : visible_keys_.end();
-  window_.select(id::unit_list, row == visible_keys_.end() ? -1 : static_cast<int>(row - visible_keys_.begin()));
-}
-
-void WindowsWorkbench::report(std::string_view text) {
-  last_report_ = Clock::now();
-  window_.set_text(id::status, text);
-}
+void WindowsWorkbench::report(std::string_view text) { window_.set_text(id::status, text); }
 
 void WindowsWorkbench::refresh() {
   ++refresh_generation_;
@@ -208,7 +196,6 @@ void WindowsWorkbench::refresh() {
   window_.select(id::detail, static_cast<int>(controller_.detail));
   window_.select(id::team, static_cast<int>(controller_.team));
   window_.select(id::smoke, static_cast<int>(controller_.smoke));
-  window_.set_text(id::health, std::to_string(controller_.health_percent));
   std::vector<std::string> situations;
   if (controller_.unit) {
     for (const Situation& one : controller_.unit->situations)
@@ -226,7 +213,7 @@ void WindowsWorkbench::filter_units() {
   std::vector<std::string> lines;
   for (const std::string& key : visible_keys_) lines.push_back(key + "  " + controller_.catalog->title(key).first);
   window_.set_items(id::unit_list, std::move(lines));
-  mark_unit();
+  window_.select(id::unit_list, -1);
 }
 
 std::size_t WindowsWorkbench::selection(int list) const { return std::max(window_.at(list).selection, 0); }

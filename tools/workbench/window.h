@@ -70,16 +70,13 @@ class WindowsWorkbench {
   // window.cpp
   bool create(bool visible, std::string& error);
   bool open(const std::filesystem::path& content, const std::filesystem::path& visuals, std::string& error);
-  void mod_path(std::filesystem::path path) { mod_ = std::move(path); }  // for what is opened from then on
   bool select(std::string_view key, std::string& error);
   void refresh();
   void report(std::string_view text);
 
   // captures.cpp. Neither replaces anything; the sequence leaves the workbench as its last frame shows it.
   bool snapshot(const std::filesystem::path& file, unsigned width, unsigned height, std::string& error);
-  // After the catalogue it shows `unit`, or the last one.
-  bool capture_sequence(const std::filesystem::path& folder, unsigned width, unsigned height, std::string& error,
-                        const std::string& unit = {});
+  bool capture_sequence(const std::filesystem::path& folder, unsigned width, unsigned height, std::string& error);
 
   // commands.cpp; a visible window calls it 60 times a second.
   void timer();
@@ -93,7 +90,6 @@ class WindowsWorkbench {
   void paint();
   void draw() { window_.repaint(id::preview); }
   void filter_units();
-  void mark_unit();
   std::size_t selection(int list) const;
   int number(int field, int least, int most) const;
 
@@ -108,15 +104,13 @@ class WindowsWorkbench {
   void start_tests();
   void collect_tests();
   void poll_link();
-  std::string launch_game() const;
 
   forms::Form window_{{.title = program_title, .w = 1380, .h = 900, .min_w = 1100, .min_h = 720}};
   Controller controller_;
   render::WindowsPreview preview_;
   std::vector<std::string> visible_keys_;
   GameLink link_;
-  bool linked_ = false;  // until the user unlinks it or the game ends, also while the line is broken
-  std::filesystem::path game_, content_, visuals_, mod_;
+  std::filesystem::path game_;
 
   std::future<std::vector<TestResult>> tests_;
   std::uint64_t refresh_generation_ = 0, tests_generation_ = 0;  // results for what is no longer shown are dropped
@@ -124,7 +118,7 @@ class WindowsWorkbench {
   bool ready_ = false, playing_ = true;
   std::optional<forms::PointerEvent> drag_;
   std::optional<Clock::time_point> last_timer_;
-  Clock::time_point last_link_poll_, last_report_;
+  Clock::time_point last_link_poll_;
   std::chrono::duration<double> tick_budget_{};
 };
 

@@ -13,7 +13,6 @@
 #include "checks/campaign/campaign-run.h"
 #include "checks/campaign/headless-campaign.h"
 #include "checks/director/director-checks.h"
-#include "checks/ending-a-check.h"
 #include "checks/game-files/game-files-check.h"
 #include "checks/headless/headless-match.h"
 #include "checks/headless/headless-save-load.h"
@@ -71,7 +70,7 @@ constexpr RunMode windowed_modes[] = {
 bool run_mode(Runtime& runtime, std::span<const RunMode> modes) {
   for (const RunMode& mode : modes) {
     if (!mode.wanted(runtime.options)) continue;
-    end_check_at_signals();
+    end_at_signals();
     mode.run(runtime);
     return true;
   }
@@ -102,7 +101,7 @@ int run_without_window(Runtime& runtime) {
 
 std::optional<int> run_in_window(Runtime& runtime) {
   if (!runtime.options.continuous_motion_fixture.empty()) {
-    end_check_at_signals();
+    end_at_signals();
     check_continuous_motion(runtime);  // its skirmish is not the player's, so the preferences are not written
     return 0;
   }

@@ -1,5 +1,6 @@
 #include "checks/self-checks.h"
 
+#include <csignal>
 #include <optional>
 #include <stdexcept>
 
@@ -8,7 +9,6 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/metal/metal-view.h"
 #include "checks/console/console-checks.h"
-#include "checks/ending-a-check.h"
 #include "checks/engine-settings/settings-check.h"
 #include "checks/front-end/controls-check.h"
 #include "checks/front-end/movie-routes-check.h"
@@ -94,10 +94,14 @@ void (*asked_check(const Options& options))(Runtime&) {
 
 }  // namespace
 
+void end_at_signals() {
+  for (const int number : {SIGINT, SIGTERM}) std::signal(number, SIG_DFL);
+}
+
 bool run_self_check(Runtime& runtime) {
   const auto check = asked_check(runtime.options);
   if (!check) return false;
-  end_check_at_signals();
+  end_at_signals();
   // The others judge the battlefield that the processor draws, also where a card would show it in 3D.
   std::optional<FlatDrawing> flat;
   if (check != check_ground_view) flat.emplace(runtime);

@@ -20,7 +20,6 @@
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/event-conversion.h"
-#include "checks/ending-a-check.h"
 
 namespace zq::app {
 namespace {
@@ -69,7 +68,6 @@ void return_to_skirmish_menu(Runtime& runtime) {
 namespace {
 
 void dispatch_check_event(Runtime& runtime, SDL_Event& event, const char* what) {
-  end_check_when_closed();
   bool running = true;
   dispatch_event(runtime, event, running);
   if (!running) throw std::runtime_error(std::string{what} + " ended the run");

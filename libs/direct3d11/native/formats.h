@@ -35,8 +35,6 @@ constexpr Format format_of(DXGI_FORMAT format) {
       return {VK_FORMAT_D32_SFLOAT, 4};
     case DXGI_FORMAT_R32_FLOAT:
       return {VK_FORMAT_R32_SFLOAT, 4};
-    case DXGI_FORMAT_R8G8_UNORM:
-      return {VK_FORMAT_R8G8_UNORM, 2};
     case DXGI_FORMAT_R8_UNORM:
       return {VK_FORMAT_R8_UNORM, 1};
     default:

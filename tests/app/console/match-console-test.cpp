@@ -233,7 +233,7 @@ TEST_F(MatchConsoleTest, WhoControlsAnotherPlayerLetsGoOfTheirOwnUnits) {
   click(on_canvas(unit()), SDL_BUTTON_LEFT);
   unlock();
   say("+control 1");
-  pick_cursor_unit(*runtime, true);
+  pick_cursor_unit(*runtime);
   EXPECT_EQ(pointer_state(*runtime).primary_unit, 0);
 }
 

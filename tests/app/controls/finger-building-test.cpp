@@ -1,10 +1,5 @@
 // Fingers choose what is built, and where.
-#include "app/match/battle-panels/status-line.h"
-#include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/match-clock.h"
-#include "app/match/view/match-entry.h"
-#include "app/screens/frontend/screen-loading.h"
-#include "data/legacy-defs.h"
 #include "finger-game.h"
 #include "sim/match-runtime/combat/health.h"
 

@@ -1,22 +1,18 @@
 // Fingers find their way through menus, panels and the controls made for them.
-#include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/fingers/radial-orders.h"
 #include "app/controls/touch/layer/touch-layer.h"
 #include "app/controls/touch/placed-hud.h"
 #include "app/core/options/options.h"
 #include "app/match/battle-panels/unit-info.h"
-#include "app/match/console/chat-line.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/outside/network/screens/multiplayer-screens.h"
-#include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/panel-placement.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
-#include "app/screens/settings/menu-host.h"
 #include "app/screens/settings/profile-layers.h"
 #include "checks/frames/presented-frames.h"
 #include "checks/synthetic-clicks.h"
@@ -146,16 +142,6 @@ TEST_P(FingersInAMatch, TapAControlUnlessTheyMoveFarBesideIt) {
     const FramePoint at = centre_of(button);
     run.drag(at, {at.x, static_cast<f32>(touch_hud::bottom(button)) + beside * run.density});
     EXPECT_EQ(run.paused(), pauses) << beside;
-  }
-}
-
-// They have no Escape.
-TEST_P(FingersInAMatch, CloseTheChatLineWithTheButtonThatOpensIt) {
-  if (!run.phone) return;
-  for (const bool opens : {true, false}) {
-    run.tap(Control::menu, "MENU");
-    run.tap(Control::menu_item, "CHAT", 3);
-    EXPECT_EQ(chat_open(runtime), opens);
   }
 }
 

@@ -10,6 +10,7 @@
 #include "app/match/hud/match-messages.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/side-hud.h"
+#include "app/match/match-clock.h"
 #include "app/match/megamap/megamap.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/view/match-entry.h"
@@ -19,6 +20,7 @@
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/view-settings.h"
 #include "app/match/view/whiteboard.h"
+#include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/settings/apply-settings.h"
 #include "data/mods/mod-profile.h"
@@ -27,7 +29,6 @@
 #include "ui/battle-panels/kill-board.h"
 #include "ui/battle-panels/resource-panel.h"
 #include "ui/battle-panels/shared-cameras.h"
-#include "ui/display-layout/bar-growth.h"
 #include "ui/engine-settings/settings.h"
 #include "view/world-view.h"
 
@@ -100,22 +101,26 @@ TEST_F(BattlePanels, UnitInformationStaysUntilItIsDone) {
   EXPECT_FALSE(unit_info_open(*runtime));
 }
 
-TEST_F(BattlePanels, UnitInformationKeepsItsButtonInSightWhereLargeTextsHaveGrownTheBars) {
-  auto& layout = runtime->layout;
-  layout = ui::display_layout::make_match_layout(1366, 768, 2);
-  grow_bars(layout, 300, 0);
+TEST_F(BattlePanels, NoTitleLiesOverUnitInformation) {
   send(SDL_EVENT_MOUSE_MOTION, on_canvas(unit()), 0, 0);
+  match_clock(*runtime).paused = true;
+  const auto& layout = runtime->layout;
+  const auto title_pixels = [&](bool on_panel) {
+    std::vector<u8> pixels;
+    draw_match_dialogs(*runtime, layout.canvas_width, layout.canvas_height, pixels);
+    i32 count = 0;
+    for (i32 y = 0; y < layout.canvas_height; ++y)
+      for (i32 x = 0; x < layout.canvas_width; ++x)
+        count += pixels[static_cast<std::size_t>(y * layout.canvas_width + x) * 4 + 3] != 0 &&
+                 (!on_panel || unit_info_covers(*runtime, static_cast<f32>(x), static_cast<f32>(y)));
+    return count;
+  };
+  const i32 whole = title_pixels(false);
+  EXPECT_GT(whole, 100);
   key(SDLK_F1, SDL_SCANCODE_F1);
   ASSERT_TRUE(unit_info_open(*runtime));
-  i32 panel_rows = 0, button_rows = 0;
-  const i32 foot = layout.canvas_height - layout.bottom_bar_height;
-  for (i32 y = layout.top_bar_height; y < foot; ++y) {
-    panel_rows += unit_info_covers(*runtime, 510, static_cast<f32>(y));
-    button_rows += unit_info_done_at(*runtime, 510, static_cast<f32>(y));
-  }
-  EXPECT_GT(button_rows, 20);
-  EXPECT_GT(panel_rows, button_rows);
-  EXPECT_FALSE(unit_info_covers(*runtime, 510, static_cast<f32>(foot - 1)));
+  EXPECT_EQ(title_pixels(true), 0);
+  EXPECT_EQ(title_pixels(false), whole);
 }
 
 TEST_F(BattlePanels, DamageBarsAreTheirPlayersChoice) {
@@ -232,7 +237,7 @@ TEST_F(ModdedPanels, ThePointerMeansWhatTheMegamapShowsThere) {
   const auto point_at = [&](MapPoint at) {
     send(SDL_EVENT_MOUSE_MOTION, at, 0, 0);
     battlefield();
-    pick_cursor_unit(*runtime, false);
+    pick_cursor_unit(*runtime);
   };
   point_at(hidden);
   EXPECT_EQ(view().hover_unit, 0);

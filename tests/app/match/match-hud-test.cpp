@@ -168,7 +168,7 @@ TEST_F(MatchHud, ArmsCommandsOneAtATime) {
 TEST_F(MatchHud, ThePageGoesWithItsUnit) {
   kill_unit(*runtime->match, commander, sim::match_runtime::DeathKind::weapon);
   ticks(60);
-  pick_cursor_unit(*runtime, false);
+  pick_cursor_unit(*runtime);
   EXPECT_EQ(hud_page(*runtime).build_page, 0);
   EXPECT_EQ(pointer_state(*runtime).primary_unit, 0);
 }
@@ -186,7 +186,7 @@ TEST_F(MatchHud, TheLastOfAGroupShowsWhatItBuilds) {
   ASSERT_EQ(hud_page(*runtime).build_page, 0);
   kill_unit(*runtime->match, other, sim::match_runtime::DeathKind::weapon);
   ticks(60);
-  pick_cursor_unit(*runtime, false);
+  pick_cursor_unit(*runtime);
   EXPECT_EQ(hud_page(*runtime).build_page, 1);
 }
 

@@ -157,15 +157,6 @@ TEST_F(PanelMatch, LooksThroughTheEyesOfACommanderWhoIsSeen) {
   }));
 }
 
-TEST_F(PanelMatch, IsOfferedByAMenuThatWasThereBeforeTheFirstPicture) {
-  runtime->metal_view->first_frame = std::async(std::launch::deferred, [] {});
-  show_match_pause_menu(*runtime);
-  EXPECT_TRUE(closeup_button().grayedout);
-  runtime->metal_view->first_frame.get();
-  frame();
-  EXPECT_FALSE(closeup_button().grayedout);
-}
-
 TEST_F(PanelMatch, FollowsTheMenuAndKeepsTheWheelFromTheMap) {
   EXPECT_EQ(runtime->state.status_text, "Live close-up shown");
   ASSERT_TRUE(hand.until([&] { return combat().panel_clock > 0; }));

@@ -66,24 +66,6 @@ TEST_P(MetalInput, AClickSelectsTheUnitThatShowsAndSendsItToTheGroundThatShows) 
   EXPECT_NEAR(place_of(commander).z, goal.z, 20);
 }
 
-TEST_P(MetalInput, TheViewScrollsWhereThePlayerSeesRightAndDown) {
-  const MapPoint at = shown_at(place_of(commander)), corner = battlefield_corner(runtime->layout);
-  const MapSize size = battlefield_size(runtime->layout);
-  pan_match_camera_by(*runtime, at.x - corner.x - size.width / 2, at.y - corner.y - size.height / 2);
-  draw();  // who stands aside would move aslant
-  const auto seen_way = [&](auto&& move) {
-    const MapPoint before = shown_at(place_of(commander));
-    move();
-    draw();
-    const MapPoint after = shown_at(place_of(commander));
-    return MapPoint{before.x - after.x, before.y - after.y};
-  };
-  const MapPoint right = seen_way([&] { scroll_match_view(*runtime, 1, 0, 60); });
-  EXPECT_GT(right.x, 4 * std::abs(right.y));
-  const MapPoint down = seen_way([&] { pan_match_camera_by(*runtime, 0, 60); });
-  EXPECT_GT(down.y, 4 * std::abs(down.x));
-}
-
 TEST_P(MetalInput, ABoxTakesWhatShowsInsideIt) {
   const u16 inside = spawn("ARMPW", 0, 80, 0);
   spawn("ARMPW", 0, -80, 0);

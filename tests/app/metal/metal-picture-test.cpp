@@ -167,38 +167,12 @@ TEST_F(MetalMatch, AUnitMayNameItsModelWithItsEnding) {
   EXPECT_EQ(frame_painter(*runtime), FramePainter::metal_view);
 }
 
-// A device may be busy for long before its first frame.
-TEST_F(MetalMatch, APlayerSeesTheMatchIn2DUntilTheFirstFrameIsDone) {
-  runtime->options.unattended = runtime->options.fixed_clock = false;
-  const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes{3};
-  do {
-    render(*runtime);
-    EXPECT_GT(colours_in(match_pictures(*runtime).battlefield.pixels),
-              frame_painter(*runtime) == FramePainter::metal_view ? 0u : 10u);
-  } while (frame_painter(*runtime) != FramePainter::metal_view && metal_state(*runtime) &&
-           std::chrono::steady_clock::now() < deadline);
-  ASSERT_EQ(frame_painter(*runtime), FramePainter::metal_view);
-  render(*runtime);
-  EXPECT_TRUE(state().target.frame_uploaded);
-
-  release_metal_state(*runtime);  // also while the device is busy
-  render(*runtime);
-}
-
-TEST_F(MetalMatch, AMatchEndsWhileTheDeviceIsBusyAndTheNextShowsIn2DUntilItIsDone) {
-  const auto painter = [&] {
-    draw();
-    return frame_painter(*runtime);
-  };
-  ASSERT_EQ(painter(), FramePainter::metal_view);
+TEST_F(MetalMatch, TheNextMatchTakesOverTheDeviceUnlessItWasLost) {
+  draw();
   const auto device_of_match = [&] { return static_cast<ID3D11Device*>(state().renderer->device()); };
   const direct3d11::Ref device{device_of_match()};
-  std::promise<void> busy;
-  runtime->metal_view->first_frame = busy.get_future();
   release_metal_state(*runtime);
-  EXPECT_NE(painter(), FramePainter::metal_view);
-  busy.set_value();
-  ASSERT_EQ(painter(), FramePainter::metal_view);
+  draw();
   EXPECT_EQ(device_of_match(), device.get()) << "another would translate all programs again";
 
   release_metal_state(*runtime);

@@ -6,7 +6,6 @@
 #include "sim/match-runtime/digests/trace-recorder.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/units/unit-instance.h"
-#include "sim/rules/sight/match-knowledge.h"
 #include "view/world-view.h"
 
 using namespace zq;
@@ -56,62 +55,6 @@ TEST_F(MetalMatch, UnitsStandInTheirTeamsColoursAndOnlyThoseThatAreSeen) {
   EXPECT_FALSE(instances_of(far_enemy).empty());
 }
 
-TEST_F(MetalMatch, NothingStandsWhereHazeHidesTheGround) {
-  const auto& sprites = match_models(*runtime).draws.sprites;
-  draw();
-  const auto feature = std::ranges::find_if(sprites, [](const SpriteDraw& sprite) { return sprite.feature; });
-  ASSERT_NE(feature, sprites.end());
-  const FixedVec3 place = feature->position;
-  const auto stands = [&] {
-    draw();
-    return std::ranges::any_of(sprites, [&](const SpriteDraw& sprite) { return sprite.position == place; });
-  };
-  EXPECT_TRUE(stands());
-  // Nobody has been in the cell beside it.
-  const f32 cell = state().scene.visibility_cell_size, column = scene_point(place).x / cell;
-  const int side = column - std::floor(column) < 0.5f ? -1 : 1;
-  auto& grid = runtime->match->knowledge->sight_grid;
-  const auto row = static_cast<i32>(scene_point(place).z / cell);
-  grid.mapped[static_cast<std::size_t>(row * grid.width + static_cast<i32>(column) + side)] = 0;
-  EXPECT_FALSE(stands());
-}
-
-TEST_F(MetalMatch, TheFrameOfASelectionIsNeverThinnerThanAPixelOfTheScene) {
-  world().units[commander].state_flags |= unit_state::selected;
-  const auto width = [&](i32 pixels_high) {
-    state().target.scene_height = pixels_high;
-    draw();
-    const std::vector<std::size_t>& beams = state().flat_shapes.selection_beams;
-    if (beams.size() != 4) return 0.0f;
-    return length(kry::render::column(state().scene.instances[beams[0]].model, 1));
-  };
-  draw();
-  const f32 height = state().view.camera.view_height;
-  EXPECT_FLOAT_EQ(width(static_cast<i32>(height)), 1);
-  EXPECT_NEAR(width(static_cast<i32>(height) / 4), 4, 0.1);
-}
-
-TEST_F(MetalMatch, ThePreparedGroundIsStonyWhereTheMapHasPaths) {
-  draw();
-  const auto& hues = state().world.terrain->colors;
-  const auto stony = std::ranges::count_if(hues, [](const auto& hue) { return hue.w > 3.5f; });
-  EXPECT_GT(stony, std::ssize(hues) / 20);
-  EXPECT_LT(stony, std::ssize(hues) / 2);
-}
-
-TEST_F(MetalMatch, APlayerSeesWhichOfHisUnitsAreCloaked) {
-  const auto see_through = [&] {
-    draw();
-    const auto pieces = instances_of(commander);
-    EXPECT_FALSE(pieces.empty());
-    return std::ranges::count_if(pieces, [](const auto& piece) { return piece.translucent && piece.tint.w < 1; }) ==
-           std::ssize(pieces);
-  };
-  EXPECT_FALSE(see_through());
-  world().units[commander].activation |= activation_bit::cloaked;
-  EXPECT_TRUE(see_through());
-}
-
 TEST_F(MetalMatch, ACarriedUnitIsDrawnWithItsCarrier) {
   const u16 load = spawn("ARMPW", 0, 60, 0), carrier = spawn("ARMATLAS", 0, 100, 40);
   issue_load(*runtime->match, carrier, load, false);
@@ -122,23 +65,6 @@ TEST_F(MetalMatch, ACarriedUnitIsDrawnWithItsCarrier) {
   draw();
   ASSERT_FALSE(instances_of(load).empty());
   EXPECT_LT(length(origin_of(instances_of(load).front()) - place_of(carrier)), 50);
-
-  // Who clicks on it means the carrier, unless that is hidden from him.
-  const auto picked = [&] {
-    std::set<u16> units;
-    const MapPoint at = shown_at(place_of(carrier));
-    for (i32 y = at.y - 40; y < at.y + 40; ++y)
-      for (i32 x = at.x - 40; x < at.x + 40; ++x)
-        units.insert(metal_pick_unit(*runtime, static_cast<f32>(x), static_cast<f32>(y)));
-    return units;
-  };
-  EXPECT_EQ(picked(), (std::set<u16>{0, carrier}));
-  world().units[carrier].activation |= activation_bit::cloaked;
-  world().viewing_player = 1;
-  reveal_map();
-  draw();
-  ASSERT_FALSE(instances_of(load).empty());
-  EXPECT_EQ(picked(), std::set<u16>{0});
 }
 
 TEST_F(MetalMatch, WithoutPacksAPieceIsOneMeshUntilItIsUnderConstruction) {

@@ -272,7 +272,7 @@ TEST_F(MotionCheck, RefusesWithItsReason) {
        "required real event missing: unit-died:5"},
       {"200000000", "20000", "motion output byte bound exceeded"},
       {R"("label":"tank")", R"("label":"../tank")", "motion actor label cannot name a file"},
-      {R"("actor":"collector")", R"("actor":"nobody")", "unknown motion actor label: nobody"},
+      {R"("actor":"collector")", R"("actor":"nobody")", "map::at"},
       {R"("path":"/)", R"("path":")", "candidate input pin must be absolute"},
   };
   for (const auto& [old_text, new_text, reason] : cases) {

@@ -1,5 +1,5 @@
-// A self-check that is ended from outside stops there, as failed.
-#include <gmock/gmock.h>
+// A self-check that a signal ends stops there, as failed.
+#include <gtest/gtest.h>
 #include <signal.h>
 
 #include "support/hand.h"
@@ -10,37 +10,18 @@
 namespace zq::test {
 namespace {
 
-using testing::HasSubstr;
-
-class EndedCheck : public testing::Test {
- protected:
+TEST(EndedCheck, StopsAtASignal) {
+  const TemporaryFolder home;
+  const VirtualDisplay display;
+  Hand hand{display.name()};
   // The rest of this check takes a minute.
-  void start() {
-    const std::vector<std::string> words{"HalveksBrunmark", "--preferences-file", "p.conf",
-                                         "--mute",          "--skip-intro",       "--check-match-dialogs"};
-    game_.emplace(words, home_.path(), std::vector<std::string>{"DISPLAY=" + display_.name()});
-    ASSERT_TRUE(hand_.until([&] { return exists(home_ / "local/reports/native-match-help.ppm"); })) << game_->output();
-  }
-
-  TemporaryFolder home_;
-  VirtualDisplay display_;
-  Hand hand_{display_.name()};
-  std::optional<StartedProgram> game_;
-};
-
-TEST_F(EndedCheck, StopsWhenItsWindowIsClosed) {
-  start();
-  hand_.await("Brunmark");
-  hand_.close();
-  EXPECT_EQ(game_->finish(), 1);
-  EXPECT_THAT(game_->output(), testing::AnyOf(HasSubstr("the window was closed before the check was done"),
-                                              HasSubstr("loading cancelled")));
-}
-
-TEST_F(EndedCheck, StopsAtASignal) {
-  start();
-  game_->signal(SIGTERM);
-  EXPECT_EQ(game_->finish(), 128 + SIGTERM);
+  StartedProgram game{
+      {"HalveksBrunmark", "--preferences-file", "p.conf", "--mute", "--skip-intro", "--check-match-dialogs"},
+      home.path(),
+      {"DISPLAY=" + display.name()}};
+  ASSERT_TRUE(hand.until([&] { return exists(home / "local/reports/native-match-help.ppm"); })) << game.output();
+  game.signal(SIGTERM);
+  EXPECT_EQ(game.finish(), 128 + SIGTERM);
 }
 
 }  // namespace

@@ -28,6 +28,17 @@ TEST(Session, ListsAGameAsItsHostDescribesIt) {
   EXPECT_LT(lost.net.enumerate(lost.net.context, &none, 1), 0);
 }
 
+TEST(Session, NobodySeatsAComputerWhereAllOpenSeatsAreTaken) {
+  Machines machines;
+  Machine& host = machines.host();
+  Machine& guest = machines.join();
+  const u8 data[16] = {};
+  host.net.describe(host.net.context, "Game", data, 4, 3);
+  u32 computer = 0;
+  EXPECT_EQ(guest.net.add_player(guest.net.context, "AI:Guest", "", &computer), 0);
+  EXPECT_NE(guest.net.add_player(guest.net.context, "AI:Guest", "", &computer), 0);
+}
+
 // Else no firewall takes it for an answer.
 TEST(Session, ASearchIsAnsweredFromThePortThatWasAsked) {
   Machines machines;

@@ -68,15 +68,12 @@ TEST(RenderSurfaces, ABallThrowsItsShadowOnAPlane) {
     const char* name;
     bool physical;
     Camera camera;
-    bool lighting = true;
   } cases[] = {{"classic", false, from_above(middle, 120)},
                {"broad map", true, from_above(middle, 120)},
-               {"plain colours", true, from_above(middle, 120), false},
                {"close map", true, eye_at(middle + Vec3{0, 50, 80}, middle + Vec3{0, 10, 0})}};
   for (const auto& c : cases) {
     Scene scene = physical_scene();
     scene.physical = c.physical;
-    scene.lighting = c.lighting;
     scene.instances = {
         {.mesh = ball(12), .model = translation(middle + Vec3{0, 30, 0}), .tint = {0.9f, 0.2f, 0.1f, 1}}};
     const Picture with = stage.draw(scene, c.camera);
@@ -233,11 +230,11 @@ TEST(RenderSurfaces, HiddenCellsShowNothingAndHalfSeenOnesAreGrey) {
     const Picture bare = stage.draw(scene, from_above(middle, 160));
     EXPECT_TRUE(greenish(bare.at(seen))) << path;
     EXPECT_LT(bare.at(half).g, bare.at(seen).g - 20) << path;
+    for (const float beside : {68.0f, 124.0f})
+      EXPECT_NEAR(bare.at({beside, 0, 128}).light(), bare.at(half).light(), 5) << path << ": a cell ends at its edge";
     EXPECT_LT(bare.at(half).g - bare.at(half).r, (bare.at(seen).g - bare.at(seen).r) / 2) << path;
     if (scene.atmosphere) {
-      EXPECT_GT(bare.at(hidden).light(), 15) << "haze, not black";
-      EXPECT_LT(bare.at(hidden).light(), bare.at(half).light() / 2) << "no glare from above";
-      EXPECT_LT(bare.at({70, 0, 128}).light(), bare.at(half).light() - 20) << "the haze drifts over the edge";
+      EXPECT_GT(bare.at(hidden).light(), 60) << "haze, not black";
       EXPECT_FALSE(greenish(bare.at(hidden)));
     } else {
       EXPECT_EQ(bare.at(hidden), (Color{0, 0, 0, 255})) << path;

@@ -110,23 +110,6 @@ TEST(SettingsDialogInput, KeysMoveTheFocusAndChangeWhatHasIt) {
   EXPECT_EQ(dialog_key(dialog, DialogKey::left), DialogAction::none);
 }
 
-// A gamepad's prompts name the D-pad there.
-TEST(SettingsDialogInput, WhatOnlyStepsSidewaysIsNotActivated) {
-  i32 sideways = 0, activated = 0;
-  for (const Page page : {Page::controls, Page::graphics, Page::audio, Page::gameplay}) {
-    SettingsDialog dialog{page};
-    dialog_key(dialog, DialogKey::next);
-    for (; dialog.focused >= control::first_row; dialog_key(dialog, DialogKey::next)) {
-      SettingsDialog pressed = dialog;
-      const bool acts = dialog_key(pressed, DialogKey::activate) != DialogAction::none;
-      EXPECT_NE(steps_sideways_only(dialog), acts) << "row " << dialog.focused;
-      ++(acts ? activated : sideways);
-    }
-  }
-  EXPECT_GT(sideways, 0);
-  EXPECT_GT(activated, 0);
-}
-
 TEST(SettingsDialogInput, MoreAccelerationIsAnotherTry) {
   SettingsDialog dialog{Page::graphics};
   dialog.page_scroll[static_cast<std::size_t>(Page::graphics)] = 100;

@@ -2,11 +2,13 @@
 
 #include <gmock/gmock.h>
 
+#include <map>
 #include <set>
 
 #include "settings-dialog.h"
 #include "ui/engine-settings/dialog/hints.h"
 #include "ui/engine-settings/dialog/mods-page.h"
+#include "ui/engine-settings/drawing/dialog-fonts.h"
 #include "ui/engine-settings/settings-keys.h"
 
 namespace zq::ui::engine_settings {
@@ -24,6 +26,27 @@ TEST(SettingsDialog, OffersPagesForWhatIsThere) {
               ElementsAre(Page::mods, Page::controls, Page::common_tweaks, Page::language, Page::graphics, Page::audio,
                           Page::gameplay, Page::touch, Page::controller, Page::game_files, Page::developer));
   EXPECT_EQ(SettingsDialog{Page::touch}.page, Page::mods) << "that page isn't offered";
+}
+
+TEST(SettingsDialog, OutlineFontsWriteOnlyWhatIsAllInCapitalsAsASentence) {
+  static std::string written;
+  present::GameTextHooks hooks;
+  hooks.settings = [](void*) { return present::GameTextSettings{.style = {}, .modern_interface = true}; };
+  hooks.text_mask = [](void*, std::string_view text, present::TextFace, i32, i32) {
+    written = text;
+    return std::shared_ptr<const present::TextMask>{};
+  };
+  present::set_game_text_hooks(hooks);
+  frontend_renderer::Surface surface{};
+  const DialogFonts fonts{};
+  for (const auto& [text, shown] : std::map<std::string, std::string>{{"RESTORE DEFAULTS", "Restore defaults"},
+                                                                      {"OK", "OK"},
+                                                                      {"System default (English)", ""},
+                                                                      {"in Documents/Mods.", ""}}) {
+    boxed_text_width({surface, {}, fonts}, text, {});
+    EXPECT_EQ(written, shown.empty() ? text : shown);
+  }
+  present::set_game_text_hooks({});
 }
 
 TEST(SettingsDialog, EverySettingStandsOnAPage) {

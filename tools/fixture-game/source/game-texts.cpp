@@ -116,7 +116,8 @@ void add_content_root(Game& game) {
 }
 
 void add_palettes(Game& game) {
-  game.packed["palettes/palette.pal"] = game.packed["palettes/guipal.pal"] = palette_file();
+  game.packed["palettes/palette.pal"] = palette_file();
+  game.packed["palettes/guipal.pal"] = interface_palette_file();
   game.packed["palettes/palette.lht"] = light_table();
   game.packed["palettes/palette.shd"] = shade_table();
   game.packed["palettes/palette.alp"] = alpha_table();

@@ -10,9 +10,8 @@ namespace kry::workbench {
 UnitView pose_view(const UnitModel& unit, const ModelInstance& posed, std::span<const LooseDraw> loose,
                    std::uint64_t detail, render::Vec4 team, bool hidden_parts) {
   UnitView view;
-  const auto& shown = unit.visual ? unit.visual : unit.plain;
-  if (!shown) return view;
-  const auto& pieces = shown->pieces;
+  if (!unit.visual) return view;
+  const auto& pieces = unit.visual->pieces;
   const std::uint64_t level = std::min<std::uint64_t>(detail, 2);
 
   thread_local render::PoseScratch scratch;
@@ -40,7 +39,7 @@ UnitView pose_view(const UnitModel& unit, const ModelInstance& posed, std::span<
     if (hidden_parts || visible[piece]) emit(piece, matrices[piece]);
   }
   for (const LooseDraw& draw : loose) emit(draw.object, draw.matrix);
-  view.bounds = render::posed_visual_bounds(*shown, matrices, level, visible);
+  view.bounds = render::posed_visual_bounds(*unit.visual, matrices, level, visible);
   return view;
 }
 

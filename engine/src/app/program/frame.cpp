@@ -20,7 +20,6 @@
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/mods/running-installs.h"
 #include "app/screens/notices/player-notices.h"
-#include "app/screens/saves/save-dialogs.h"
 #include "app/screens/settings/menu-item.h"
 #include "app/sound/music-host.h"
 #include "app/sound/sounds.h"
@@ -70,7 +69,7 @@ void idle_tick(Runtime& runtime) {
   finish_quit_request(runtime);
   if (state.quit) return;
 
-  if (match_runs(runtime)) pick_cursor_unit(runtime, false);
+  if (match_runs(runtime)) pick_cursor_unit(runtime);
   tick_scroll_bars(runtime);
   step_match_frame(runtime);
   if (match_runs(runtime)) drop_command_of_lost_unit(runtime);

@@ -8,7 +8,6 @@
 #include "app/core/window/host-window.h"
 #include "app/drawing/output/captures/video-capture.h"
 #include "app/drawing/output/window/window-start.h"
-#include "app/files/user-folder/player-folder.h"
 #include "app/outside/control/local-control.h"
 #include "app/program/play.h"
 #include "app/screens/frontend/preferences/preference-host.h"

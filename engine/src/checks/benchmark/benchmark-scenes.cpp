@@ -18,7 +18,6 @@
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/match-entry.h"
 #include "checks/campaign/headless-campaign.h"
-#include "checks/ending-a-check.h"
 #include "checks/headless/headless-match.h"
 #include "platform/forms/loop.h"
 
@@ -89,7 +88,6 @@ void benchmark_scene(Runtime& runtime, const std::string& name, u64 frames, bool
   i32 direction = sweep_step;
   for (u64 frame = 0; frame < frames; ++frame) {
     const u64 began = steady_now_ns();
-    end_check_when_closed();
     drop_events(runtime);
     if (scrolling) sweep(runtime, direction);
     step(runtime);

@@ -61,14 +61,6 @@ u16 army_type(Runtime& runtime, const char* name, u8 player) {
                            std::to_string(player));
 }
 
-// Of a player who gets no unit more.
-std::string reason(const World& world, u8 player) {
-  const auto units = player_units(world, world.players[player]);
-  if (std::ranges::any_of(units, [](const Unit& unit) { return unit.type_index == 0; })) return "the ground is taken";
-  return "player " + std::to_string(player) + " has all " + std::to_string(units.size()) +
-         " units that the unit limit allows; raise it in the settings, or ask for fewer";
-}
-
 void spawn_army(Runtime& runtime, const char* name, u8 player, i32 side, Centre centre, u64 units,
                 BenchmarkCombatCohort* cohort) {
   Match& match = *runtime.match;
@@ -78,10 +70,7 @@ void spawn_army(Runtime& runtime, const char* name, u8 player, i32 side, Centre 
     const FixedVec3 position =
         on_ground(match, centre.x + side * (half_gap + apart * column), centre.z - apart * 4 + apart * row);
     const u16 unit = spawn(match, player, type, position);
-    if (!unit) {
-      throw std::runtime_error("combat benchmark could not place " + match_content(runtime).type_names[type] + ": " +
-                               reason(match.world, player));
-    }
+    if (!unit) throw std::runtime_error("combat benchmark could not place " + match_content(runtime).type_names[type]);
     if (cohort) cohort->members.push_back({player, type, unit, position});
   }
 }

@@ -1,6 +1,7 @@
 #include "checks/engine-settings/layer-diagnostic.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdio>
 #include <cstdlib>
 
@@ -37,6 +38,22 @@ std::array<u64, 4> pixels_by_difference(const FramePicture& a, const FramePictur
   return counts;
 }
 
+// The settings without the match, and how much of each pixel they cover.
+void write_settings_alone(Runtime& runtime, FramePicture colours) {
+  constexpr std::array<u8, 3> behind_dialog{5, 6, 4};
+  FramePicture cover = colours;
+  std::ranges::fill(colours.pixels, u8{0});
+  std::ranges::fill(cover.pixels, u8{255});
+  compose_engine_settings_layer(runtime, colours);
+  compose_engine_settings_layer(runtime, cover);
+  for (std::size_t i = 0; i < cover.pixels.size(); ++i) {
+    cover.pixels[i] = static_cast<u8>(255 - (cover.pixels[i] - colours.pixels[i]));
+    if (cover.pixels[i] != 0 && cover.pixels[i] != 255) colours.pixels[i] = behind_dialog[i % 3];
+  }
+  write("settings-rgb", colours);
+  write("settings-alpha", cover);
+}
+
 }  // namespace
 
 void write_layer_diagnostic(Runtime& runtime, const FramePicture& presented) {
@@ -56,6 +73,7 @@ void write_layer_diagnostic(Runtime& runtime, const FramePicture& presented) {
   write("cpu-after-settings", layers);
   const FramePicture complete = composed_frame(runtime);
   write("cpu-complete", complete);
+  write_settings_alone(runtime, complete);
   const auto bounds = engine_settings_match_rect(runtime);
   const auto counts = pixels_by_difference(complete, presented);
   std::puts(joined("settings layer diagnostic: tick=", runtime.match->world.game_tick, "; layered=", pictures.layered,

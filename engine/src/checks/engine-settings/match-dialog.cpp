@@ -54,8 +54,7 @@ void locked_rows(SettingsDriver& driver, Lock lock, const std::string& picture) 
                  joined("Pathfinding cycles and Unit limit are not \"", lock_text(lock), '"'));
   driver.open_page(Page::common_tweaks);
   driver.require(driver.shows(lock_text(lock)), joined("tweaks does not say \"", lock_text(lock), '"'));
-  const auto& layout = driver.runtime.layout;
-  driver.presented_checkpoint(joined(picture, "-tweaks-", layout.canvas_width, 'x', layout.canvas_height));
+  driver.keep_dialog(picture + "-tweaks");
   const EngineSettings before = driver.live();
   const std::string fault = "a locked row changed under a press or a key";
   const std::set rows{driver.row(Setting::unit_limit), driver.row(Setting::pathfinding_cycles)};
@@ -215,8 +214,7 @@ void renderer_rows_in_shared_game(SettingsDriver& driver) {
                           "Hardware acceleration does not show its exact disabled reason");
   acceleration_waits(driver, "Full", HardwareAcceleration::full);
   acceleration_waits(driver, "Basic", HardwareAcceleration::basic);
-  const auto& layout = driver.runtime.layout;
-  driver.presented_checkpoint(joined("match-dialog-shared-graphics-", layout.canvas_width, 'x', layout.canvas_height));
+  driver.keep_dialog("match-dialog-shared-graphics");
 }
 
 }  // namespace

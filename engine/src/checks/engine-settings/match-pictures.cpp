@@ -6,14 +6,12 @@
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/output/flat-match-picture.h"
 #include "app/drawing/output/output-layers.h"
-#include "app/drawing/output/pixels/software-linear.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/program/frame.h"
 #include "app/screens/settings/match-host.h"
 #include "app/screens/settings/match-placement.h"
-#include "checks/aspects/native-aspects.h"
 #include "checks/engine-settings/layer-diagnostic.h"
 #include "checks/engine-settings/settings-check.h"
 #include "checks/engine-settings/settings-driver.h"
@@ -26,6 +24,7 @@
 #include "ui/display-layout/layout-mapping.h"
 #include "ui/engine-settings/drawing/draw-dialog.h"
 #include "ui/engine-settings/drawing/zq-button.h"
+#include "ui/frontend-renderer/picture-drawing.h"
 
 namespace zq::app {
 namespace {
@@ -106,9 +105,10 @@ class MatchPictureCheck {
   MapPoint button_centre() const { return {button.x + button.width / 2, button.y + button.height / 2}; }
   void point(u32 type, MapPoint at) { send_check_pointer(runtime_, type, at, SDL_BUTTON_LEFT); }
   Surface composed();
-  Surface keep(const char* name);  // with the pointer in the corner
+  Surface keep(const char* name, i32 checkpoint);  // with the pointer in the corner
   Surface face(ButtonLook look) const;
   Surface dialog_face() const;
+  void lay_settings_over(Surface& frame) const;
   void require_picture(const Surface& frame, Surface picture, const Rect& rect, const std::string& what) const;
   void require_presented(const Surface& presented, const Surface& expected) const;
 
@@ -127,12 +127,11 @@ Surface MatchPictureCheck::composed() {
   return frame;
 }
 
-Surface MatchPictureCheck::keep(const char* name) {
+Surface MatchPictureCheck::keep(const char* name, i32 checkpoint) {
   point(SDL_EVENT_MOUSE_MOTION, {size_.width - 1, size_.height - 1});
   Surface frame = composed();
-  const std::string picture = joined("native-engine-settings-", name, '-', size_.width);
-  write_ppm(report_folder / (picture + ".ppm"), frame);
-  capture_native_ui_aspects(runtime_, picture);
+  write_ppm(report_folder / joined("native-engine-settings-", name, '-', size_.width, ".ppm"), frame);
+  driver_.match_checkpoint(checkpoint);
   return frame;
 }
 
@@ -151,6 +150,20 @@ Surface MatchPictureCheck::dialog_face() const {
   draw_dialog(picture, {0, 0, 1, {}}, driver_.dialog(), *engine_settings_fonts(runtime_),
               engine_settings_icon(runtime_));
   return picture;
+}
+
+// As the window shows them: each picture has the display's gamma before it is laid over the match.
+void MatchPictureCheck::lay_settings_over(Surface& frame) const {
+  const auto stamp = [&](Surface picture, const Rect& rect) {
+    apply_gamma_rgb(runtime_, picture.pixels.data(), picture.pixels.size() / 3, 3);
+    ui::frontend_renderer::stretch(frame, rect, picture,
+                                   {0, 0, static_cast<i32>(picture.width), static_cast<i32>(picture.height)});
+  };
+  stamp(face(ButtonLook::rest), button);
+  auto colour = behind_dialog;
+  apply_gamma_rgb(runtime_, colour.data(), 1, 3);
+  for (std::size_t i = 0; i < frame.pixels.size(); ++i) frame.pixels[i] = darkened(frame.pixels[i], colour[i % 3]);
+  stamp(dialog_face(), dialog);
 }
 
 void MatchPictureCheck::require_picture(const Surface& frame, Surface picture, const Rect& rect,
@@ -182,9 +195,10 @@ void MatchPictureCheck::places() {
   driver_.require(match_menu_shown(runtime_), "the in-game menu's column does not show");
   require_under_resume(driver_, layout(), "");
   check_other_windows(driver_);
-  menu_frame_ = keep("menu");
+  menu_frame_ = keep("menu", 2);
   if (const auto& base = runtime_.options.snapshot; !base.empty())
     write_ppm(step_snapshot(base, joined("match-menu-", size_.width, 'x', size_.height)), menu_frame_);
+  driver_.match_checkpoint(3);
   driver_.require(differing_pixels(in_play, menu_frame_, button), "the ZQ button shows in play");
 }
 
@@ -208,7 +222,7 @@ void MatchPictureCheck::dialog_over_paused_game() {
   }
   driver_.require(runtime_.match->world.game_tick == tick && driver_.is_open(), "the game ran on under the dialog");
 
-  const Surface frame = keep("match");
+  const Surface frame = keep("match", 4);
   require_picture(frame, dialog_face(), dialog, "the dialog");
 
   // The button and as much of the column above it.
@@ -240,7 +254,9 @@ void MatchPictureCheck::require_presented(const Surface& presented, const Surfac
   }
   if (!wrong) return;
   write_ppm(report_folder / "native-engine-settings-composed.ppm", expected);
+  driver_.match_checkpoint(6);
   write_ppm(report_folder / "native-engine-settings-presented.ppm", presented);
+  driver_.match_checkpoint(7);
   driver_.require(false, joined(wrong, " presented pixels differ from the composed frame"));
 }
 
@@ -257,12 +273,12 @@ void MatchPictureCheck::presented_as_composed() {
     write_ppm(report_folder / "native-engine-settings-backdrop.ppm", backdrop);
     if (size_.width == 640) write_layer_diagnostic(runtime_, presented);
   }
-  driver_.require(!display_gamma_table(runtime_), "the display gamma is not 1");
+  driver_.match_checkpoint(5);
   driver_.require(ui::frontend_dialogs::open_dialogs().size() == 1, "another dialog overlays the in-game menu");
-  compose_engine_settings_layer(runtime_, backdrop);
+  lay_settings_over(backdrop);
   Surface composed_frame = composed();
   driver_.require(same_shape(presented, composed_frame), "the presented frame is not the composed frame's size");
-  if (exact_) require_presented(presented, composed_frame);
+  if (exact_ && !display_gamma_table(runtime_)) require_presented(presented, composed_frame);
   require_presented(presented, backdrop);
 }
 

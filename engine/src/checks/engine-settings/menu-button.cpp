@@ -19,6 +19,7 @@ using settings::ButtonLook;
 using settings::EngineSettings;
 using settings::SourceRect;
 
+constexpr std::string_view checkpoint = "runtime_engine_settings_check-checkpoint-1";
 constexpr SourceRect lower_corner{596, 436, 32, 32}, upper_corner{596, 12, 32, 32};
 
 MapPoint middle(const SourceRect& rect) { return {rect.x + rect.width / 2, rect.y + rect.height / 2}; }
@@ -90,7 +91,7 @@ void MenuButtonCheck::looks() {
   driver_.rest_pointer();
   driver_.require(button_at(runtime_, in_corner), "the ZQ button is not the 32-pixel square of its corner");
   require_look(ButtonLook::rest, in_corner, "the ZQ button is not drawn at rest in its corner");
-  menu_.snapshot("engine-settings-menu");
+  menu_.snapshot("engine-settings-menu", checkpoint);
   {
     const base::ScopedValue overlay{runtime_.state.main_menu_overlay, true};
     require_look(ButtonLook::rest, upper_corner, "under an extension's overlay the ZQ button is not drawn at 596,12");
@@ -121,7 +122,7 @@ void MenuButtonCheck::dialog_covers_menu() {
   ui::frontend_renderer::blend_source_rect(expected, {}, {0, 0, 640, 480}, {5, 6, 4}, 159);
   draw_dialog(expected, {80, 78, 1, {}}, driver_.dialog(), *engine_settings_fonts(runtime_),
               engine_settings_icon(runtime_));
-  menu_.snapshot("engine-settings-menu-dialog");
+  menu_.snapshot("engine-settings-menu-dialog", checkpoint);
   driver_.require(!differing_pixels(menu_.frame(), expected), "the dialog is not drawn over the darkened main menu");
 
   const EngineSettings opened_with = driver_.dialog().initial;

@@ -180,7 +180,6 @@ void AccelerationCheck::tiers() {
   refresh_engine_settings_dialog(runtime_);
   driver_.require(says({full}) && driver_.reveal("Full in use: the graphics card draws the view."),
                   "Hardware acceleration Full does not say it is in use");
-  driver_.presented_checkpoint("match-dialog-full");
 }
 
 void AccelerationCheck::retries() {

@@ -5,6 +5,8 @@
 #include "app/controls/input/dispatch.h"
 #include "app/core/options/options.h"
 #include "app/drawing/output/captures/ppm.h"
+#include "app/drawing/output/flat-match-picture.h"
+#include "app/drawing/output/render.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/renderer/renderer-host.h"
 #include "app/screens/frontend/main-menu-screen.h"
@@ -210,6 +212,22 @@ void SettingsDriver::change_draft(const std::function<void(settings::EngineSetti
 
 // --- Stages ---
 
+void SettingsDriver::match_checkpoint(i32 number) const {
+  capture_native_ui_aspects(runtime, joined("runtime_engine_settings_match_check-checkpoint-", number));
+}
+
+void SettingsDriver::keep_dialog(const std::string& name) {
+  if (runtime.options.snapshot.empty()) return;
+  const auto& layout = runtime.layout;
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, {layout.canvas_width - 1, layout.canvas_height - 1});
+  Surface frame;
+  render(runtime);
+  compose_match_frame(runtime, frame);
+  const std::string size = joined(layout.canvas_width, 'x', layout.canvas_height);
+  write_ppm(step_snapshot(runtime.options.snapshot, joined(name, '-', size)), frame);
+  match_checkpoint(1);
+}
+
 StillMenu::StillMenu(SettingsDriver& driver)
     : runtime_(driver.runtime), clock_(frontend_view(runtime_).held_clock, 1000) {
   load(runtime_, Screen::main_menu);
@@ -227,9 +245,9 @@ Surface StillMenu::presented() const {
   return presented_frame(runtime_);
 }
 
-void StillMenu::snapshot(std::string_view name) const {
+void StillMenu::snapshot(std::string_view name, std::string_view checkpoint) const {
   if (!runtime_.options.snapshot.empty()) write_ppm(step_snapshot(runtime_.options.snapshot, name), presented());
-  capture_native_ui_aspects(runtime_, name);
+  capture_native_ui_aspects(runtime_, checkpoint);
 }
 
 SharedSession::SharedSession(Runtime& runtime, bool replay) : extension_(runtime.extension, runtime.extension) {

@@ -66,6 +66,10 @@ class SettingsDriver : public ScreenDriver {
   bool enough_memory() const;
   settings::Lock acceleration_lock_of_machine() const;  // where the command line says nothing of it
 
+  // --- Pictures over a match ---
+  void match_checkpoint(i32 number) const;    // at other aspects, when the run is asked for them
+  void keep_dialog(const std::string& name);  // composed, when the run is asked for snapshots
+
   // --- The dialog ---
   bool is_open() const { return engine_settings_dialog(runtime); }
   settings::Dialog& dialog() const;
@@ -109,7 +113,8 @@ class StillMenu {
   explicit StillMenu(SettingsDriver& driver);
   Surface frame() const;  // without the pointer
   Surface presented() const;
-  void snapshot(std::string_view name) const;  // only when the run is asked for one
+  // Only when the run is asked for one. `checkpoint` names the pictures at other aspects.
+  void snapshot(std::string_view name, std::string_view checkpoint) const;
 
  private:
   Runtime& runtime_;

@@ -171,7 +171,7 @@ void ModsCheck::question() {
   driver_.click_control(control_of(picked_), {}, "row of the picked folder");
   driver_.require(asks() && driver_.shows("SWITCH MOD") && driver_.find(control::question_yes, "SWITCH"),
                   "a click on another mod's row did not ask the Switch Mod question");
-  menu_.snapshot("menu-dialog-mod-question");
+  menu_.snapshot("menu-dialog-mod-question", "runtime_engine_settings_dialog_check-checkpoint-1");
   driver_.tap({SDLK_ESCAPE});
   driver_.require(driver_.is_open() && mod_unchanged(),
                   "Escape on the question did not put it away and keep the Mod as it was");
@@ -187,7 +187,7 @@ void ModsCheck::command_line_lock() {
   driver_.require(driver_.dialog().locks.mod_lock == Lock::set_on_command_line &&
                       driver_.shows("The command line chose this run's mod."),
                   "--base-game does not lock Mods and say so");
-  menu_.snapshot("menu-dialog-mod-locked");
+  menu_.snapshot("menu-dialog-mod-locked", "runtime_engine_settings_dialog_check-checkpoint-2");
   const auto rows = open_rows(driver_.dialog());
   driver_.click_part(SettingsDriver::Part{row_of(rows, control_of(picked_))->control_rect, {}}, "locked row");
   for (const u32 key : {SDLK_DOWN, SDLK_SPACE, SDLK_Y}) driver_.tap({key});

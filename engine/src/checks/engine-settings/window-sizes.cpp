@@ -90,7 +90,7 @@ void WindowCheck::compare(const std::string& what, const std::string& picture) {
   driver_.require(!native_frontend_shown(runtime_) || same_shape(window, reference),
                   "the window does not show the complete native main menu frame");
   const u64 wrong = letterbox_differences(window, reference, rect_, size_.width);
-  menu_.snapshot(picture + '-' + label_);
+  menu_.snapshot(picture + '-' + label_, "runtime_engine_settings_dialog_check-checkpoint-3");
   driver_.require(!wrong, joined(wrong, " pixels differ: the window does not show ", what));
 }
 

@@ -13,7 +13,6 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/pointer.h"
 #include "base/scoped-value.h"
-#include "checks/ending-a-check.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -26,7 +25,6 @@ std::string size_text(const FramePicture& frame) {
 }  // namespace
 
 FramePicture presented_frame(Runtime& runtime) {
-  end_check_when_closed();
   FramePicture frame;
   const base::ScopedValue target{output_layers(runtime).capture_target, &frame};
   render(runtime);

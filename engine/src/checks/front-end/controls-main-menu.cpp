@@ -59,7 +59,7 @@ void hover_buttons(ScreenDriver& driver, const std::vector<std::string>& names, 
     } else {
       driver.expect(!redrawn, name + " changes under the pointer");
     }
-    if (name == names.front()) driver.menu_checkpoint("menu-hover");
+    if (name == names.front()) driver.checkpoint("menu-hover");
   }
   if (!replaced) return;
   std::puts(
@@ -77,9 +77,9 @@ void hold_button(ScreenDriver& driver, const std::string& name, const Surface& r
   move_to(on);
   send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, on, SDL_BUTTON_LEFT);
   const u64 held = driver.changed(name, resting, driver.frame());
-  driver.menu_checkpoint("menu-held");
+  driver.checkpoint("menu-held");
   const u64 off = move_to(away);
-  driver.menu_checkpoint("menu-held-off");
+  driver.checkpoint("menu-held-off");
   const u64 back = move_to(on);
   move_to(away);
   send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, away, SDL_BUTTON_LEFT);

@@ -4,8 +4,11 @@
 #include <algorithm>
 
 #include "app/core/runtime/runtime.h"
+#include "app/drawing/output/frame-painter.h"
+#include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/render.h"
 #include "app/match/console/chat-line.h"
+#include "app/match/view/camera/match-camera.h"
 #include "app/program/frame.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/settings/apply-settings.h"
@@ -64,7 +67,17 @@ class WindowSwitching {
     SDL_GetRenderOutputSize(runtime_.sdl.renderer, &width, &height);
     const auto& canvas = runtime_.layout;
     return joined(width, 'x', height) == geometry() &&
-           (runtime_.state.screen != Screen::match || (canvas.canvas_width == width && canvas.canvas_height == height));
+           (runtime_.state.screen != Screen::match ||
+            (canvas.canvas_width == width && canvas.canvas_height == height && layers_follow()));
+  }
+
+  // Of the next frame. Only where the processor draws it does the battlefield have a layer of its own.
+  bool layers_follow() const {
+    render(runtime_);
+    if (flat_painter(runtime_) != FramePainter::processor) return true;
+    const auto& layer = output_layers(runtime_).battlefield.grid;
+    const auto [width, height] = battlefield_size(runtime_.layout);
+    return layer.width == static_cast<u32>(width) && layer.height == static_cast<u32>(height);
   }
 
   // Alt may be let go before the key, which repeats as long as it is held.

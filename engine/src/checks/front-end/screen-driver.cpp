@@ -15,7 +15,6 @@
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "checks/aspects/native-aspects.h"
-#include "checks/ending-a-check.h"
 #include "checks/synthetic-clicks.h"
 
 namespace zq::app {
@@ -150,7 +149,6 @@ void ScreenDriver::click_at(MapPoint at, u8 mouse_button, u8 clicks) {
 void ScreenDriver::click(const std::string& name, u8 mouse_button) { click_at(centre(name), mouse_button); }
 
 void ScreenDriver::send_key(const KeyStroke& stroke, bool down) {
-  end_check_when_closed();
   SDL_Event event = check_key_event(runtime, stroke.key, down, stroke.modifiers);
   event.key.repeat = down && stroke.repeat;
   dispatch_event(runtime, event, running);
@@ -185,20 +183,19 @@ u64 ScreenDriver::changed(const std::string& name, const Surface& before, const 
 }
 
 void ScreenDriver::checkpoint(std::string_view name) const {
-  if (!runtime.options.snapshot.empty()) write_ppm(step_snapshot(runtime.options.snapshot, name), frame());
-  capture_native_ui_aspects(runtime, "runtime_frontend_controls_check-checkpoint-1");
-}
-
-void ScreenDriver::menu_checkpoint(std::string_view name) const {
-  if (runtime.options.snapshot.empty()) return;
-  write_ppm(step_snapshot(runtime.options.snapshot, name), frame());
-  capture_native_ui_aspects(runtime, "runtime_frontend_controls_check-checkpoint-2");
+  const bool pictured = !runtime.options.snapshot.empty(), main_menu = runtime.state.screen == Screen::main_menu;
+  if (pictured) write_ppm(step_snapshot(runtime.options.snapshot, name), frame());
+  if (pictured || !main_menu) capture_aspects(main_menu ? 2 : 1);
 }
 
 void ScreenDriver::presented_checkpoint(std::string_view name) const {
   if (runtime.options.snapshot.empty()) return;
   write_ppm(step_snapshot(runtime.options.snapshot, name), presented_frame(runtime));
-  capture_native_ui_aspects(runtime, "runtime_frontend_controls_check-checkpoint-3");
+  capture_aspects(3);
+}
+
+void ScreenDriver::capture_aspects(i32 kind) const {
+  capture_native_ui_aspects(runtime, joined("runtime ", topic_, "-checkpoint-", kind));
 }
 
 }  // namespace zq::app

@@ -69,9 +69,8 @@ class ScreenDriver {
   Surface frame() const;  // without the pointer
   Surface parked_frame();
   u64 changed(const std::string& name, const Surface& before, const Surface& after) const;
-  // Pictures are written only when the run is asked for a snapshot: of the composed frame, or of what the window shows.
+  // Only when the run is asked for a snapshot: the composed frame, or what the window shows.
   void checkpoint(std::string_view name) const;
-  void menu_checkpoint(std::string_view name) const;  // shows the three aspects only with a snapshot, too
   void presented_checkpoint(std::string_view name) const;
 
   Runtime& runtime;
@@ -80,6 +79,7 @@ class ScreenDriver {
 
  private:
   void send_key(const KeyStroke& stroke, bool down);
+  void capture_aspects(i32 kind) const;
 
   std::string topic_;
 };

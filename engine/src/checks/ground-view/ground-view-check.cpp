@@ -8,7 +8,6 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/metal/combat/receipts.h"
 #include "checks/ground-view/passes.h"
-#include "platform/environment.h"
 
 namespace zq::app {
 namespace ground_view {
@@ -175,8 +174,6 @@ void check_ground_view(Runtime& runtime) {
   using namespace ground_view;
   Options& options = runtime.options;
   require(!options.headless_check && runtime.sdl.renderer, "a native window and renderer are required");
-  require(platform::environment_value("KRY_RENDERER") != "classic",
-          "it films the 3D view, which KRY_RENDERER=classic turns off; start it without that");
   require(!options.busy_combat && options.stage.empty(),
           "the proof uses the common benchmark army without additional placements");
   options.mute = true;

@@ -1,4 +1,5 @@
 // The settings over the menu of a match: they take effect at once, Cancel takes them back, and the match stays held.
+#include "app/drawing/output/captures/ppm.h"
 #include "app/match/match-clock.h"
 #include "app/match/view/selection/commander-selection.h"
 #include "app/program/frame.h"
@@ -100,6 +101,7 @@ class MatchOptions : DialogDriver {
     const u64 unlike = unlike_its_face(options, place);
     require(!unlike, joined("unified Options differs from its shared face at ", unlike, " pixels"));
     const Surface presented = presented_frame(runtime);
+    write_ppm(report_folder / "native-match-unified-options-presented.ppm", presented);
     require(same_shape(presented, options) && covers(paused, presented, place),
             "the window does not show unified Options where the composed match has it");
     click_check_point(runtime, {1, 1});

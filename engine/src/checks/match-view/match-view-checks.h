@@ -5,7 +5,6 @@
 
 #include <filesystem>
 #include <span>
-#include <string_view>
 
 namespace zq {
 struct Player;
@@ -36,9 +35,8 @@ void check_attack_command(Runtime&);
 void check_tracking_zoom(Runtime&);
 void check_turret_draws(Runtime&, const std::filesystem::path& reports);
 
-// In a skirmish or a mission.
-void check_player_records(Runtime&, std::string_view kind_of_match);
-void check_profile_texts(Runtime&);  // leaves a unit paralyzed
+void check_player_records(Runtime&);  // in a mission
+void check_profile_texts(Runtime&);   // leaves a unit paralyzed
 
 // After a match that ended with these records. Ends at the screen's panel.
 void check_endgame_screen(Runtime&, const std::filesystem::path& reports, std::span<const Player> players);

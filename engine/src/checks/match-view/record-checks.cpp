@@ -1,6 +1,5 @@
 // Checks of the players' records: against the match's set-up, and against the figures of its end screen.
 #include "app/drawing/output/captures/ppm.h"
-#include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/screen-packages.h"
@@ -19,21 +18,14 @@ struct Seat {
 };
 
 std::array<Seat, player_count> seats_as_set_up(Runtime& runtime) {
-  const FrontendSession& session = frontend_session(runtime);
-  if (campaign_state(runtime).session_active) {
-    const auto side = static_cast<i32>(session.preferences.side);
-    return {{{controller::human, side}, {controller::computer, 1 - side}}};
-  }
-  std::array<Seat, player_count> seats{};
-  for (std::size_t i = 0; i < seats.size() && i < session.skirmish.slot_count; ++i)
-    seats[i] = {static_cast<u8>(session.skirmish.slots[i].controller), session.skirmish.slots[i].side};
-  return seats;
+  const auto side = static_cast<i32>(frontend_session(runtime).preferences.side);
+  return {{{controller::human, side}, {controller::computer, 1 - side}}};
 }
 
 }  // namespace
 
-void check_player_records(Runtime& runtime, std::string_view kind_of_match) {
-  const ViewCheck check{runtime, joined("player record check (", kind_of_match, ")")};
+void check_player_records(Runtime& runtime) {
+  const ViewCheck check{runtime, "player record check (campaign)"};
   const World& world = check.world();
   const auto seats = seats_as_set_up(runtime);
   u32 active = 0;

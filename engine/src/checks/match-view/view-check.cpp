@@ -156,7 +156,7 @@ MapPoint ViewCheck::look_at(const FixedVec3& point) const {
 
 void ViewCheck::point_at(MapPoint at) const {
   send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, at);
-  pick_cursor_unit(runtime, false);
+  pick_cursor_unit(runtime);
 }
 
 void ViewCheck::click_ground(const FixedVec3& point, u8 button, bool shift) const {

@@ -7,12 +7,7 @@ namespace zq::app {
 
 using motion_document::require, motion_document::text;
 
-u16 MotionPass::slot_of(const Node& node, std::string_view name) const {
-  const std::string label = text(node, name);
-  const auto found = slots.find(label);
-  require(found != slots.end(), "unknown motion actor label: " + label);
-  return found->second;
-}
+u16 MotionPass::slot_of(const Node& node, std::string_view name) const { return slots.at(text(node, name)); }
 
 const Unit* MotionPass::unit_in(u16 slot) const {
   const Unit& unit = match.slots[slot].legacy;

@@ -2,7 +2,6 @@
 #include <cstdio>
 
 #include "app/core/runtime/runtime.h"
-#include "app/match/match-clock.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/screens/campaign/campaign-state.h"
@@ -38,7 +37,7 @@ void start_mission(const NavigationWalk& walk) {
   start_campaign_mission(runtime);
   walk.require(walk.on(Screen::match) && campaign_state(runtime).session_active,
                "navigation check campaign Start did not enter the mission");
-  check_player_records(runtime, "campaign");
+  check_player_records(runtime);
 
   const auto placed =
       std::ranges::count_if(runtime.match->state.units, [](const Unit& unit) { return unit.type_index != 0; });

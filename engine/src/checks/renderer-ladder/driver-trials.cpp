@@ -21,7 +21,6 @@ void walk(RendererLadder& l) {
   const std::vector<CreationAttempt>& attempts = l.host.attempts;
   l.expect(!l.host.driver_named, "SDL_RENDER_DRIVER is set; the check walks SDL's drivers");
   l.expect(!attempts.empty() && attempts.back().made, "no driver made the renderer");
-  // A card that the processor only imitates is left again after the walk.
   l.expect(l.host.facts.renderer == platform::render_probe::software_renderer,
            "the walk ended on " + l.host.facts.renderer + ", not software");
   for (std::size_t i = 0; i < attempts.size(); ++i) {

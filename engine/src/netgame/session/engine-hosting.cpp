@@ -35,14 +35,19 @@ bool has_entries_left(const Engine& engine, int count) {
   return std::ranges::count(engine.players, false, &EnginePlayer::in_use) >= count;
 }
 
+// The host may have closed seats.
+bool is_full(const Engine& engine) {
+  const u32 limit = engine.session.max_players ? std::min(engine.session.max_players, player_count) : player_count;
+  return count_players(engine) >= limit;
+}
+
 Refusal judge_newcomer(const Engine& engine, const Message& message) {
   const PlayerRequest& request = message.request;
-  const u32 limit = engine.session.max_players ? std::min(engine.session.max_players, player_count) : player_count;
   if (message.version != protocol_version) return version_differs;
   if (request.instance != engine.session.instance) return host_has_left;
   if (has_started(engine) || (options_of(engine) & setup_option::closed)) return game_closed;
   if (!engine.password.empty() && request.password != engine.password) return wrong_password;
-  if (count_players(engine) >= limit || !has_entries_left(engine, 2)) return game_full;
+  if (is_full(engine) || !has_entries_left(engine, 2)) return game_full;
   if (request.watch && !(options_of(engine) & setup_option::watchers_allowed)) return no_watching;
   return admitted;
 }
@@ -153,7 +158,7 @@ void answer_search(Engine& engine, const Address& from) {
 
 PendingRequest add_player_as_host(Engine& engine, u32 machine, const std::string& name) {
   if (has_started(engine)) return {.result = game_closed};
-  if (count_players(engine) >= player_count || !has_entries_left(engine, 1)) return {.result = game_full};
+  if (is_full(engine) || !has_entries_left(engine, 1)) return {.result = game_full};
   const EnginePlayer& player = enter_on_machine(engine, machine, name);
   announce(engine, player, machine);
   if (!player.local) {

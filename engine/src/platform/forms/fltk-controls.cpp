@@ -60,7 +60,7 @@ Text::Text(const Control& control) : Fl_Text_Editor(0, 0, 100, 100), control_(co
   box(FL_DOWN_BOX);
   textsize(FL_NORMAL_SIZE);
   if (control.style & fixed_font) textfont(FL_COURIER);
-  if (!(control.style & fixed_font) || control.style & wrapped) wrap_mode(WRAP_AT_BOUNDS, 0);
+  if (!(control.style & unwrapped)) wrap_mode(WRAP_AT_BOUNDS, 0);
   if (control.style & read_only) cursor_color(color());
   when(FL_WHEN_CHANGED);
 }

@@ -28,8 +28,8 @@ enum Style : unsigned {
   password = 4,
   digits = 8,
   title_font = 16,
-  fixed_font = 32,  // the lines of such a text are not wrapped
-  wrapped = 64,     // unless it has this too
+  fixed_font = 32,
+  unwrapped = 64,  // long lines of a text are scrolled to
 };
 enum class Notice : std::uint8_t { clicked, changed, selected, activated };  // the last: a double click in a list
 inline constexpr int cancel_id = 2;                                          // Escape clicks it

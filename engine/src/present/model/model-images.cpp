@@ -35,7 +35,7 @@ struct ImagePass {
 
   void finish() const {
     if (!doubled) return;
-    blend_downsample_sprite(display_context(), canvas, target, true);
+    blend_downsample_sprite(display_context(), canvas, target);
     copy_sparse_depth(canvas, target);
   }
 

@@ -71,7 +71,8 @@ bool rows_are_sound(const base::FileView& file, const FrameHeader& frame) {
 struct Survey {
   base::FileView file;
   std::size_t sequences = 0, slots = 0, children = 0, sprites = 0;
-  std::unordered_set<u32> sound{};  // frames may share a header; its pixels are checked once
+  std::unordered_set<u32> headers{};  // of frames with pixels of their own
+  bool shared = false;
 
   GafStatus run() {
     if (file.bytes.size() > largest_file) return GafStatus::over_limit;
@@ -80,7 +81,7 @@ struct Survey {
     if (!file.has(12, 4 * sequences)) return GafStatus::truncated_header;
     for (std::size_t i = 0; i < sequences; ++i)
       if (const GafStatus status = sequence(file.dword(12 + 4 * i)); status != GafStatus::ok) return status;
-    return GafStatus::ok;
+    return shared ? GafStatus::shared_frame_header : GafStatus::ok;
   }
 
   GafStatus sequence(u32 at) {
@@ -108,7 +109,10 @@ struct Survey {
           return status;
       return GafStatus::ok;
     }
-    if (!sound.insert(at).second) return GafStatus::ok;
+    if (!headers.insert(at).second) {
+      shared = true;
+      return GafStatus::ok;
+    }
     if (header.compressed) return rows_are_sound(file, header) ? GafStatus::ok : GafStatus::bad_rows;
     return file.has(header.data, u64{header.width} * header.height) ? GafStatus::ok : GafStatus::bad_pixels;
   }

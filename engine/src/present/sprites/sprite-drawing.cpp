@@ -239,13 +239,10 @@ void stamp_sprite_mask(const Sprite& stamp, const Sprite& target, i32 x, i32 y) 
   }
 }
 
-void blend_downsample_sprite(const DisplayContext* context, const Sprite& source, const Sprite& target, bool keyed) {
+void blend_downsample_sprite(const DisplayContext* context, const Sprite& source, const Sprite& target) {
   if (!context || !context->alpha_table) return;
   const u8* alpha = context->alpha_table;
-  const auto blend = [&](u8 a, u8 b) {
-    if (keyed && (a == source.key || b == source.key)) return a == source.key ? b : a;
-    return alpha[a * 256 + b];
-  };
+  const auto blend = [alpha](u8 a, u8 b) { return alpha[a * 256 + b]; };
   for (i32 y = 0; y < target.height; ++y) {
     const u8* upper = source.pixels + static_cast<std::ptrdiff_t>(2 * y) * source.width;
     const u8* lower = upper + source.width;

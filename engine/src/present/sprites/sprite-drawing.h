@@ -25,9 +25,7 @@ void clear_unkeyed_pixels(const Sprite& sprite);  // to 0
 void stamp_sprite_mask(const Sprite& stamp, const Sprite& target, i32 x, i32 y);
 
 struct DisplayContext;
-// Halves a sprite through the alpha table. `source` is at least twice as large. With `keyed` its transparent pixels
-// take no part, or their colour, which may be any, would fringe what is left.
-void blend_downsample_sprite(const DisplayContext* context, const Sprite& source, const Sprite& target,
-                             bool keyed = false);
+// Halves a sprite through the alpha table. `source` is at least twice as large.
+void blend_downsample_sprite(const DisplayContext* context, const Sprite& source, const Sprite& target);
 
 }  // namespace zq::present

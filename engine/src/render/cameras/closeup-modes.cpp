@@ -65,7 +65,7 @@ CameraPair CloseupCameraState::impact_cameras(const Frame& frame, bool changed) 
 }
 
 CameraPair CloseupCameraState::orbit_cameras(const Frame& frame, bool mode_changed) {
-  CombatSubject subject{0, smoothed_focus_.value_or(above_ground(frame.map.target, frame.terrain, 0))};
+  CombatSubject subject{0, smoothed_focus_.value_or(frame.map.target)};
   if (current_) {
     const CombatSubject* target = follow_target(frame);
     subject = target ? *target : CombatSubject{current_->id, current_->focus, current_->focus_radius};

@@ -26,28 +26,6 @@ bool valid_indices(const Mesh& mesh) {
          std::ranges::all_of(mesh.indices, [&](std::uint32_t index) { return index < mesh.vertices.size(); });
 }
 
-struct GridTexel {
-  std::uint8_t visibility, beside_unexplored;
-};
-
-// Beyond the grid nothing is explored.
-std::vector<GridTexel> grid_texels(const Scene& scene) {
-  const std::size_t width = scene.visibility_width, height = scene.visibility_height;
-  const std::vector<std::uint8_t>& cells = scene.visibility;
-  std::vector<std::uint8_t> in_row(cells.size());
-  std::vector<GridTexel> texels(cells.size());
-  for (std::size_t i = 0; i < cells.size(); ++i) {
-    const std::size_t x = i % width;
-    in_row[i] = x == 0 || x + 1 == width || !cells[i - 1] || !cells[i] || !cells[i + 1];
-  }
-  for (std::size_t i = 0; i < cells.size(); ++i) {
-    const std::size_t y = i / width;
-    const bool beside = y == 0 || y + 1 == height || in_row[i - width] || in_row[i] || in_row[i + width];
-    texels[i] = {cells[i], static_cast<std::uint8_t>(beside ? 255 : 0)};
-  }
-  return texels;
-}
-
 }  // namespace
 
 Uploads::Uploads(ID3D11Device* device, ID3D11DeviceContext* immediate, RenderStatistics& statistics)
@@ -95,8 +73,8 @@ ID3D11ShaderResourceView* Uploads::image(const std::shared_ptr<const Texture>& t
 Ref<ID3D11ShaderResourceView> Uploads::visibility(const Scene& scene) const {
   if (!valid_grid(scene)) throw std::runtime_error("Invalid scene visibility grid");
   if (scene.visibility_width == 0) return white_image_;
-  return image(scene.visibility_width, scene.visibility_height, DXGI_FORMAT_R8G8_UNORM, grid_texels(scene).data(),
-               scene.visibility_width * sizeof(GridTexel), false);
+  return image(scene.visibility_width, scene.visibility_height, DXGI_FORMAT_R8_UNORM, scene.visibility.data(),
+               scene.visibility_width, false);
 }
 
 Ref<ID3D11Buffer> Uploads::buffer(std::span<const std::byte> bytes, UINT binding) {

@@ -26,7 +26,9 @@ std::string status_line(const CinematicStatistics& statistics, bool paused) {
     return std::string{interface_text("Camera rendering stopped:")} + " " + statistics.failure + "\n" +
            std::string{interface_text("Main gameplay is unaffected.")};
   std::ostringstream text;
-  text << interface_text("Pictures a second:") << ' ' << std::fixed << std::setprecision(1) << statistics.displayed_fps;
+  text << interface_text("Live damage view") << " - " << std::fixed << std::setprecision(1) << statistics.displayed_fps
+       << " FPS\n"
+       << statistics.presented_batches << ' ' << interface_text("frames");
   if (paused) text << " - " << interface_text("paused");
   return text.str();
 }

@@ -95,16 +95,7 @@ float cell_visibility(float2 world) {
   return all(uv >= 0) && all(uv < 1) ? fog.SampleLevel(point_sample, uv, 0).r : 0;
 }
 
-// How much of a place is in sight now. The cells are coarse, so their border is drawn softly, cutting their corners.
-float share_in_sight(float2 world) {
-  if (fog_size.z <= 0) return 1;
-  return smoothstep(0.5, SEEN_FROM, fog.SampleLevel(linear_sample, grid_coordinate(world), 0).r);
-}
-
-// As things are remembered that are out of sight.
-float3 remembered(float3 color, float3 luma_weights, float in_sight) {
-  return lerp(lerp(color, dot(color, luma_weights) * 0.55, 0.8), color, in_sight);
-}
+float3 half_seen(float3 color, float3 luma_weights) { return lerp(color, dot(color, luma_weights) * 0.55, 0.8); }
 
 // An alpha of -1 leaves the surface its own colour.
 float4 selected_construction_band(float height, float4 parameters, float4 above, float4 below, float4 band) {

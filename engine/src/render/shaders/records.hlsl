@@ -90,7 +90,7 @@ cbuffer EnvironmentSamples : register(b2) {
 };
 
 Texture2D<float4> image : register(t0);
-Texture2D<float4> fog : register(t1);  // visibility of each cell, and whether an unexplored one lies beside it
+Texture2D<float4> fog : register(t1);
 Texture2D<float4> normal_map : register(t2);
 Texture2D<float4> orm_map : register(t3);
 Texture2D<float4> emissive_map : register(t4);

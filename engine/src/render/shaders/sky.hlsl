@@ -163,7 +163,7 @@ float3 aerial_perspective(float3 color, float3 position) {
   return finite_light(color * transmission + scattered * (1 - transmission));
 }
 
-// The sky, and below the horizon a bank of haze. It lies over unexplored ground and around the map.
+// The sky, but where the ray would meet hidden ground a bank of haze.
 float3 ray_background(Footprint origin, Footprint ray) {
   float3 above;
   if (photographic_enabled()) {
@@ -174,6 +174,8 @@ float3 ray_background(Footprint origin, Footprint ray) {
   if (fog_size.z <= 0 || ray.at.y >= -1e-6) return above;
   float reach = (atmosphere.scatter.z - origin.at.y) / ray.at.y;
   if (!isfinite(reach) || (perspective_view() && reach < 0)) return above;
+  float3 hit = origin.at + ray.at * reach;
+  if (cell_visibility(hit.xz) >= HIDDEN_BELOW) return above;
 
   float3 horizon = safe_normal(float3(ray.at.x, 0.025, ray.at.z), float3(0, 0.025, 1)), bank;
   if (photographic_enabled()) {
@@ -181,25 +183,5 @@ float3 ray_background(Footprint origin, Footprint ray) {
   } else {
     bank = atmosphere_radiance(horizon, atmosphere.scatter.z);
   }
-  bank = aerial_perspective(bank, origin.at + ray.at * reach);
-  // From above nothing of the bright horizon shows in it, and no blue that could pass for water.
-  float3 shade = lerp(bank, dot(bank, float3(0.2126, 0.7152, 0.0722)), 0.7) * 0.025;
-  bank = lerp(bank, shade, smoothstep(0.1, 0.7, -ray.at.y));
-  return lerp(above, bank, smoothstep(0, 0.02, -ray.at.y));
-}
-
-// How much of that haze drifts over explored ground: up to a whole cell far, in wisps. It rounds the steps of the cells.
-float haze_from_beside(float3 position) {
-  int neighbours = fog.SampleLevel(point_sample, grid_coordinate(position.xz), 0).g > 0.5 ? 9 : 0;
-  float columns, rows;
-  fog.GetDimensions(columns, rows);
-  float2 cells = float2(columns, rows), within = frac(grid_coordinate(position.xz) * cells);
-  float explored = neighbours > 0 ? 0 : 1;  // the share around the place, nearer cells counting more
-  [loop] for (int beside = 0; beside < neighbours; ++beside) {
-    float2 side = float2(beside % 3, beside / 3) - 1;
-    float2 beyond = side < 0 ? 1 - within : within;
-    float2 weight = side == 0 ? 0.75 - (within - 0.5) * (within - 0.5) : 0.5 * beyond * beyond;
-    if (cell_visibility(position.xz + side * fog_size.xy / cells) >= HIDDEN_BELOW) explored += weight.x * weight.y;
-  }
-  return explored < 1 ? 1 - smoothstep(0.7, lerp(0.88, 1, field_noise(position * 0.12)), explored) : 0;
+  return lerp(above, aerial_perspective(bank, hit), smoothstep(0, 0.02, -ray.at.y));
 }

@@ -22,7 +22,7 @@ Pixel vertex_main(Vertex input, uint instance : SV_InstanceID) {
   float4 world = mul(placement, float4(input.position, 1));
   Pixel output = (Pixel)0;
   output.position = mul(view, world);
-#if KRY_SHADING_PATH || KRY_LAYERED_TERRAIN || KRY_VERTEX_SHADOW_PATH
+#if KRY_SHADING_PATH || KRY_LAYERED_TERRAIN
   output.normal = placed_normal(placement, input.normal);
 #else
   output.normal = UP;
@@ -58,7 +58,7 @@ float4 classic_surface(Pixel input) {
     [loop] for (int i = 0; i < count; ++i) lighting += local_radiance(i, input.world_position);
     color.rgb *= lighting;
   }
-  color.rgb = remembered(color.rgb, float3(0.299, 0.587, 0.114), share_in_sight(input.world));
+  if (visibility < SEEN_FROM) color.rgb = half_seen(color.rgb, float3(0.299, 0.587, 0.114));
   return float4(saturate(color.rgb * display.y), color.a);
 }
 
@@ -129,28 +129,18 @@ Substance terrain_substance(Pixel input, Footprint position) {
 #else
   float3 weights = terrain_layer_weights(position.at, n);
 #endif
-  Ground blend = layered_ground(position, n, mapped_layer_weights(weights, input.color.a));
+  Ground blend = layered_ground(position, n, weights);
 #if KRY_SHADING_PATH
   if (display.x > 0) n = relief_normal(safe_normal(n + blend.tilt, n), position, relief_steps);
 #endif
   Substance substance;
   substance.finish = blend.finish;
-  // An alpha from 2 on marks ground that lends the layers its hue. Any other colour is for ground without them.
-  substance.finish.base *= lerp(1, srgb_to_linear(input.color.rgb), saturate(input.color.a - 1)) * base_color.rgb;
-  substance.alpha = min(input.color.a, 1) * base_color.a;
+  substance.finish.base *= base_color.rgb;
+  substance.alpha = input.color.a * base_color.a;
   substance.normal = n;
   substance.glow = 0;
   return substance;
 }
-
-#if KRY_SHADOW_PATH
-// Shadows stay where nothing else is shaded, but sides turned from the sun are as bright as others.
-float unlit_shadow(Pixel input) {
-  float3 n = safe_normal(input.normal, UP);
-  float sunward = saturate(4 * dot(n, safe_normal(light.xyz, UP)));
-  return 1 - 0.55 * sunward * (1 - regional_shadow(input, n));
-}
-#endif
 
 float3 lit_surface(Pixel input, Footprint position, Finish finish, float3 n, float visibility) {
   float3 v = safe_normal(view_direction.xyz - position.at * view_direction.w, UP);
@@ -187,14 +177,12 @@ float4 explored_surface(Pixel input, Footprint position, Substance substance, fl
   float3 result = finish.base;
 #if KRY_SHADING_PATH
   if (takes_light() && !replaced) result = lit_surface(input, position, finish, substance.normal, visibility);
-#elif KRY_SHADOW_PATH
-  if (material_options.x <= 0 && !replaced) result *= unlit_shadow(input);
 #endif
   if (visibility >= SEEN_FROM && !replaced) result += substance.glow;
 #if KRY_ENVIRONMENT_PATH
   result = aerial_perspective(result, position.at);
 #endif
-  result = remembered(result, float3(0.2126, 0.7152, 0.0722), share_in_sight(input.world));
+  if (visibility < SEEN_FROM) result = half_seen(result, float3(0.2126, 0.7152, 0.0722));
   return float4(result, translucent ? saturate(color.a) : 1);
 }
 
@@ -219,12 +207,7 @@ float4 physical_surface(Pixel input) {
   float4 color = float4(0, 0, 0, 1);
   if (!hidden) color = explored_surface(input, position, substance, visibility);
 #if KRY_ENVIRONMENT_PATH && KRY_BACKGROUND_PATH
-  // Called once only: a device without branches computes every call for every pixel.
-  float haze = atmosphere.options.x <= 0 || alpha_options.z <= 0 ? 0 : hidden ? 1 : haze_from_beside(position.at);
-  if (haze > 0) color.rgb = lerp(color.rgb, ray_background(origin, ray), haze);
-#elif KRY_ENVIRONMENT_PATH
-  // Where the ground vanishes in that haze, the sea over it thins out.
-  if (atmosphere.options.x > 0 && alpha_options.x > 0 && !hidden) color.a *= 1 - haze_from_beside(position.at);
+  if (hidden && atmosphere.options.x > 0) color.rgb = ray_background(origin, ray);
 #endif
   return float4(finite_color(color.rgb * physical.w), color.a);
 }

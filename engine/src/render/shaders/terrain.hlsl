@@ -10,12 +10,6 @@ float3 terrain_layer_weights(float3 position, float3 normal) {
   return float3(rock, max(1 - rock - gravel, 0), gravel);
 }
 
-// Ground with an alpha from 3 to 4 knows how much of it is gravel. Rock stays where it is steep.
-float3 mapped_layer_weights(float3 weights, float alpha) {
-  float gravel = saturate(alpha - 3);
-  return lerp(weights, float3(weights.x, (1 - weights.x) * float2(1 - gravel, gravel)), saturate(alpha - 2));
-}
-
 float3 terrain_projection(float3 normal) {
   float3 sharpened = pow(abs(normal), terrain_scales.w);
   return sharpened / max(sharpened.x + sharpened.y + sharpened.z, 1e-5);

@@ -165,13 +165,6 @@ void select_layout_list_row(LayoutScrolls& scrolls, Layout& layout, std::size_t 
   if (bar) write_back(layout, *bar);
 }
 
-void scroll_layout_list(LayoutScrolls& scrolls, Layout& layout, std::size_t gadget, i32 rows) {
-  ScrollList* list = find_layout_list(scrolls, gadget);
-  if (!list) return;
-  list->top = static_cast<i16>(std::clamp(list->top + rows, 0, std::max<i32>(list->last_top, 0)));
-  sync_group(scrolls, layout, gadget);
-}
-
 bool step_layout_list_row(LayoutScrolls& scrolls, Layout& layout, std::size_t gadget, bool forward) {
   ScrollList* list = find_layout_list(scrolls, gadget);
   if (!list) return false;

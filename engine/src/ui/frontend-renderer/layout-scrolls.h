@@ -41,7 +41,6 @@ void refresh_layout_scrolls(LayoutScrolls& scrolls, const gui_layout::Layout& la
 gui_input::ScrollList* find_layout_list(LayoutScrolls& scrolls, std::size_t gadget);
 void fill_layout_list(LayoutScrolls& scrolls, gui_layout::Layout& layout, std::size_t gadget, std::size_t rows);
 void select_layout_list_row(LayoutScrolls& scrolls, gui_layout::Layout& layout, std::size_t gadget, i32 row);
-void scroll_layout_list(LayoutScrolls& scrolls, gui_layout::Layout& layout, std::size_t gadget, i32 rows);
 bool step_layout_list_row(LayoutScrolls& scrolls, gui_layout::Layout& layout, std::size_t gadget, bool forward);
 
 // In the layout's own coordinates.

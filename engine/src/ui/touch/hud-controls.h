@@ -74,7 +74,6 @@ class Latches {
   void release(Latch latch, u64 now_ms, u32 hold_ms);
   void cancel(Latch latch);  // of a press
   void used(ActionClass action, LatchMode mode);
-  void unlatch(Latch latch) { record(latch).latched = false; }
   void clear() { *this = {}; }
 
   bool active(Latch latch) const { return latched(latch) || held(latch); }

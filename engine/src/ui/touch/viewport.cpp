@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "ui/display-layout/bar-growth.h"
-
 namespace zq::ui::touch_hud {
 namespace {
 
@@ -55,7 +53,7 @@ Viewport viewport_of(const display_layout::MatchLayout& layout, f32 control_scal
           .side_width = layout.side_width,
           .top_bar_height = layout.top_bar_height,
           .bottom_bar_height = layout.bottom_bar_height,
-          .picture_right = display_layout::bars_end(layout)};
+          .picture_right = layout.frame_width};
 }
 
 PhoneGeometry phone_geometry(const Viewport& view, bool banner) {

@@ -30,7 +30,7 @@ struct Look {
 constexpr Layer cliffs{ground_rock, 96, 4, 0.15f};
 
 constexpr Look looks[] = {
-    {"Green planet", "green", cliffs, {ground_grass, 84, 1.6f}, {ground_earth, 144, 3}},
+    {"Green planet", "green", cliffs, {ground_grass, 84, 1.6f}, {ground_meadow, 68, 1.6f, 0.45f}},
     {"Archipelago", "islands", {ground_sand, 104, 3, 0.1f}, {ground_grass, 84, 1.6f}, {ground_meadow, 68, 1.6f, 0.3f}},
     {"Slate", "slate", {ground_rock, 96, 4}, {ground_rock, 128, 3}, {ground_dust, 160, 3, 0.5f}},
     {"Wet Desert", "wet-desert", {ground_earth, 96, 3}, {ground_sand, 128, 3}, {ground_meadow, 68, 1.6f, 0.65f}},
@@ -103,11 +103,10 @@ struct Scenery {
   int repeat = 24;  // world units
 };
 
-// Wrecks and walls are not here: they keep their models. The renderer's own trees have no leaves in their middle, where
-// this game's are looked at: a rock of leaves is a fuller crown.
+// Wrecks and walls are not here: they keep their models.
 const Scenery scenery[] = {{"FXRock", "rock", "boulder", nullptr},
-                           {"FXTree1", "rock", "leaves", leaves},
-                           {"FXTree2", "rock", "needles", needles},
+                           {"FXTree1", "shrub", "leaves", leaves},
+                           {"FXTree2", "spire", "needles", needles},
                            {"FXTree3", "palm", "cactus", cactus},
                            {"FXTree4", "crystal", "glass", glass, {"orm", "emissive"}},
                            {"FXStump", "burnt", "charred-wood", charred_wood},
@@ -141,16 +140,6 @@ MaterialPack common_scenery() {
   return pack;
 }
 
-// The sea is always drawn more than half transparent, so it has to glow all the brighter.
-void bind_lava(MaterialPack& pack) {
-  const auto glow = [](int x, int y) {
-    const float heat = waves()[y * ground_side + x];
-    return Texel{rgb(0x201008), 3 * heat, 0.9f, 0, mix(rgb(0x7A1A08), rgb(0xF08A20), heat * 1.3f)};
-  };
-  Block& lava = pack.bind("default:water", material_maps(ground_side, ground_side, glow, {"emissive"}));
-  lava.set("alpha-mode", "blend"), lava.set("uv-transform", "14,14,0,0"), lava.set("emissive-strength", "2.5");
-}
-
 void add_look(Files& files, Block& profiles, const Look& look, MaterialPack pack) {
   const std::string folder = std::string("packs/") + look.name;
   Block& profile = profiles.add(std::string("profile:") + look.name);
@@ -164,7 +153,6 @@ void add_look(Files& files, Block& profiles, const Look& look, MaterialPack pack
   bind("rock", look.slopes, 0.92f), bind("dust", look.common, 1), bind("gravel", look.patches, 0.96f);
   Block& boulder = pack.bind("texture:boulder", layer_maps({ground_rock, 0, 4, look.slopes.blending}, look, 1));
   boulder.set("world-tile-size", 64), boulder.set("roughness", "0.9");
-  if (look.planet == std::string_view{"Lava"}) bind_lava(pack);
   pack.add_to(files, "world/" + folder + "/");
 }
 

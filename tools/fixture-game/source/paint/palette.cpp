@@ -21,6 +21,10 @@ struct Ramp {
   std::vector<unsigned> stops;  // from dark to bright
 };
 
+// The side column has this colour while nothing is selected. In the interface's own palette it is the green of good
+// health, so no picture may use it.
+constexpr int bare_column = 10;
+
 // Entries that the engine's interface, radar and effects know by number.
 constexpr Fixed fixed_entries[] = {
     {0, 0x000000},
@@ -194,6 +198,7 @@ const Bytes& cube() {
               lab({static_cast<float>(r) / top, static_cast<float>(g) / top, static_cast<float>(b) / top, 1});
           float best = std::numeric_limits<float>::max();
           for (int i = 2; i < 256; ++i) {
+            if (i == bare_column) continue;
             const Lab& e = entries[static_cast<std::size_t>(i)];
             const float dl = e.l - want.l, da = e.a - want.a, db = e.b - want.b;
             const float distance = dl * dl + 1.4f * (da * da + db * db);
@@ -236,7 +241,8 @@ std::uint32_t key_of(Rgb8 c) { return c.r << 16 | c.g << 8 | c.b; }
 const std::unordered_map<std::uint32_t, std::uint8_t>& own_colours() {
   static const auto table = [] {
     std::unordered_map<std::uint32_t, std::uint8_t> out;
-    for (std::size_t i = 2; i < 256; ++i) out.emplace(key_of(palette()[i]), static_cast<std::uint8_t>(i));
+    for (std::size_t i = 2; i < 256; ++i)
+      if (i != bare_column) out.emplace(key_of(palette()[i]), static_cast<std::uint8_t>(i));
     return out;
   }();
   return table;
@@ -330,9 +336,15 @@ Canvas to_canvas(const Sprite& sprite) {
   return out;
 }
 
-Bytes palette_file() {
+Bytes interface_palette_file() {
   Bytes out;
   for (const Rgb8 c : palette()) out.insert(out.end(), {c.r, c.g, c.b, 0});
+  return out;
+}
+
+Bytes palette_file() {
+  Bytes out = interface_palette_file();
+  std::ranges::copy(Bytes{0x0F, 0x18, 0x1F}, out.begin() + 4 * bare_column);
   return out;
 }
 

@@ -37,6 +37,7 @@ Sprite centred(Sprite sprite);
 Canvas to_canvas(const Sprite& sprite);
 
 Bytes palette_file();
+Bytes interface_palette_file();
 Bytes light_table();
 Bytes shade_table();
 Bytes alpha_table();

@@ -35,7 +35,6 @@
 #include "app/match/view/suspended-input.h"
 #include "app/match/view/view-rules.h"
 #include "app/match/view/whiteboard.h"
-#include "app/screens/campaign/end-panel.h"
 #include "app/screens/frontend/options-screens.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/screen-packages.h"

@@ -25,7 +25,6 @@
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/game-cursors.h"
 #include "app/match/view/pointer/left-click.h"
-#include "app/match/view/pointer/map-orders.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/pointer.h"
 #include "app/match/view/pointer/right-press.h"

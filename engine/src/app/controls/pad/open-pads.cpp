@@ -7,7 +7,6 @@
 #include <cstdio>
 
 #include "app/controls/pad/pad-buttons.h"
-#include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
 

@@ -23,13 +23,10 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/suspended-input.h"
-#include "app/screens/campaign/briefing.h"
 #include "app/screens/campaign/campaign-state.h"
-#include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/screen-packages.h"
 #include "app/screens/frontend/widgets/focus.h"
-#include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "base/scoped-value.h"
 #include "sim/match-runtime/match.h"
@@ -156,17 +153,16 @@ void sheet_action(Runtime& runtime, Action action) {
   }
 }
 
-// Enter presses the usual button of a dialog or a screen wherever the focus is, and Space the one that has it.
+// Enter presses the usual button of a dialog wherever the focus is, and Space the one that has it.
 bool space_confirms(Runtime& runtime) {
   if (const auto* settings = engine_settings_dialog(runtime)) {
     return settings->focused != ui::engine_settings::control::none;
   }
   const auto* dialog = ui::frontend_dialogs::dialog_top();
-  if (dialog ? dialog->on_typing != nullptr : !frontend_has_keyboard(runtime)) return false;
-  const auto& layout = dialog ? dialog->resources.layout : frontend_view(runtime).resources.layout;
-  const i32 focus = dialog ? dialog->focus : frontend_focus(runtime);
-  return focus >= 0 && focus < std::ssize(layout) &&
-         layout[static_cast<std::size_t>(focus)].common.id == ui::gui_layout::kinds::button;
+  if (!dialog || dialog->on_typing) return false;
+  const auto& layout = dialog->resources.layout;
+  return dialog->focus >= 0 && dialog->focus < std::ssize(layout) &&
+         layout[static_cast<std::size_t>(dialog->focus)].common.id == ui::gui_layout::kinds::button;
 }
 
 void turn_wheel(Runtime& runtime, i32 step) {
@@ -215,7 +211,7 @@ void act_in_match(Runtime& runtime, PadButton button, Action action) {
     case Action::sheet_close:
       return sheet_action(runtime, action);
     case Action::chat:
-      return press_chat(runtime);
+      return open_chat_line(runtime);
     case Action::h_or_back_tab:
       return keeps_running_inactive(runtime) ? press_match_key(runtime, SDLK_H)
                                              : press_match_key(runtime, SDLK_TAB, SDL_KMOD_LSHIFT);

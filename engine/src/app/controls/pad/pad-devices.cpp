@@ -12,7 +12,6 @@
 #include "app/controls/pad/pad-pointer.h"
 #include "app/controls/pad/pad-rings.h"
 #include "app/controls/touch/finger-dispatch.h"
-#include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/made-input.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/placing/build-tool.h"

@@ -17,12 +17,9 @@
 #include "app/match/megamap/megamap.h"
 #include "app/match/placing/build-tool.h"
 #include "app/match/view/camera-and-modifiers.h"
-#include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
-#include "app/match/view/selection/selection-orders.h"
-#include "app/screens/settings/apply-settings.h"
 #include "base/scoped-value.h"
 #include "sim/match-runtime/match.h"
 

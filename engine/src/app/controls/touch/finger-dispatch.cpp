@@ -6,7 +6,6 @@
 #include <iostream>
 
 #include "app/controls/pad/pad-devices.h"
-#include "app/controls/pad/pad-pointer.h"
 #include "app/controls/touch/fingers/battlefield-gestures.h"
 #include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/fingers/finger-claims.h"
@@ -24,7 +23,6 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/widgets/event-conversion.h"
-#include "app/screens/settings/apply-settings.h"
 #include "base/measures.h"
 #include "base/scoped-value.h"
 

@@ -4,9 +4,7 @@
 #include <utility>
 
 #include "app/controls/game-code-services.h"
-#include "app/controls/pad/pad-actions.h"
 #include "app/controls/pad/pad-devices.h"
-#include "app/controls/pad/pad-pointer.h"
 #include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/layer/touch-layer.h"
@@ -15,18 +13,15 @@
 #include "app/core/clocks/match-time.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/console/chat-line.h"
-#include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/hud/unit-panel.h"
 #include "app/match/menus/pause-menu.h"
-#include "app/match/placing/build-tool.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/game-speed.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/radar.h"
-#include "app/match/view/selection/selection-orders.h"
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "base/measures.h"
@@ -35,7 +30,6 @@
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/match-runtime/match.h"
-#include "ui/dialogs/dialog-panel.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/engine-settings/settings.h"
 #include "ui/touch/hud-texts.h"
@@ -92,8 +86,6 @@ TapAction next_tap_action(Runtime& runtime, const TouchState& touch, const std::
     return TapAction::none;
   if (hovers || points) {
     const TapAction pointed = tap_action_of(pick_match_cursor(runtime));
-    if (armed != TapAction::none && pointed == tap_action(Order::attack))
-      return armed;  // the D-gun has the same cursor
     if (hovers || pointed != TapAction::none) return pointed;
   }
   if (armed != TapAction::none) return armed;

@@ -9,11 +9,8 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/match/hud/side-column/hud-pages.h"
-#include "app/match/hud/side-column/side-hud.h"
 #include "app/match/view/match-pictures.h"
 #include "app/screens/settings/apply-settings.h"
-#include "present/text/game-text.h"
-#include "ui/display-layout/bar-growth.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 
 namespace zq::app {
@@ -24,7 +21,7 @@ using touch_hud::empty;
 using namespace ui::display_layout;
 
 constexpr f64 largest_panel = 1.5;  // points to a pixel of it
-constexpr Rect minimap_source{0, 0, 128, 128}, whole_resources{128, 0, 512, 32};
+constexpr Rect minimap_source{0, 0, 128, 128}, resources_source{128, 0, 512, 32};
 
 i32 nearest(f64 value) { return static_cast<i32>(std::lround(value)); }
 Rect whole(const Surface& picture) { return {0, 0, static_cast<i32>(picture.width), static_cast<i32>(picture.height)}; }
@@ -62,33 +59,6 @@ void add_region(MatchLayout& layout, const PlacedRegion& region) {
 void add_pictures(Runtime& runtime, std::span<const u16> gadgets, std::span<const Rect> cells) {
   for (std::size_t i = 0; i < std::min(gadgets.size(), cells.size()); ++i) {
     add_region(runtime.layout, gadget_region(runtime, gadgets[i], cells[i]));
-  }
-}
-
-// Of the game's bar: a store with what comes in and goes out.
-Rect resource_source(const ui::hud::HudRect& bar, const ui::hud::HudRect& rates) {
-  constexpr i32 icon = 24, digits = 31;
-  const i32 x = std::max(bar.x - icon, whole_resources.x);
-  return {x, whole_resources.y, std::min(rates.x + digits, touch_hud::right(whole_resources)) - x,
-          whole_resources.height};
-}
-
-// Beside each other or one below the other, as they are larger.
-void add_resources(Runtime& runtime, const Rect& room) {
-  const ui::hud::SideLayout& at = hud_look(runtime).layout;
-  const Rect sources[] = {resource_source(at.metal_bar, at.metal_produced),
-                          resource_source(at.energy_bar, at.energy_produced)};
-  if (std::ranges::any_of(sources, empty)) {
-    return add_region(runtime.layout, {whole_resources, room, -1, RegionKind::top_bar});
-  }
-  const Rect half_width{room.x, room.y, room.width / 2, room.height};
-  const Rect half_height{room.x, room.y, room.width, room.height / 2};
-  const auto size_in = [&](const Rect& half) { return fitted(sources[0].width, sources[0].height, half).height; };
-  const bool below = size_in(half_height) > size_in(half_width);
-  Rect half = below ? half_height : half_width;
-  for (const Rect& source : sources) {
-    add_region(runtime.layout, {source, fitted(source.width, source.height, half), -1, RegionKind::top_bar});
-    below ? half.y += half.height : half.x += half.width;
   }
 }
 
@@ -147,10 +117,7 @@ MatchLayout make_window_match_layout(Runtime& runtime, i32 canvas_width, i32 can
     layout.side_width = layout.top_bar_height = layout.bottom_bar_height = layout.frame_width = layout.frame_height = 0;
     layout.placed = true;
   } else {
-    constexpr f32 menu_button = 88;  // points, at the end of the upper bar
     layout = make_match_layout(canvas_width, canvas_height, largest_interface * (fingers ? std::max(density, 1.0) : 1));
-    grow_bars(layout, present::game_text_size(),
-              fingers ? nearest(menu_button * touch_control_scale(engine_settings(runtime)) * density) : 0);
   }
   layout.insets = {nearest(safe.left * density), nearest(safe.top * density), nearest(safe.right * density),
                    nearest(safe.bottom * density)};
@@ -199,7 +166,7 @@ void refresh_placed_hud_regions(Runtime& runtime) {
   const touch_hud::Frame frame = touch_frame(runtime);
   const touch_hud::HudState& hud = touch_state(runtime).hud;
   add_region(layout, {minimap_source, frame.minimap, -1, RegionKind::radar});
-  add_resources(runtime, frame.top_bar);
+  add_region(layout, {resources_source, frame.top_bar, -1, RegionKind::top_bar});
   if (hud.sheet == touch_hud::Sheet::more) {
     const SheetGadgets gadgets = more_sheet_gadgets(runtime);
     const auto cells = frame.more_cells.all();

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 
-#include "app/controls/touch/finger-dispatch.h"
 #include "app/controls/touch/fingers/control-taps.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"

@@ -90,7 +90,6 @@ struct TouchState {
   f64 pan_remainder[2] = {};    // map pixels
   FramePoint inertia_velocity;  // pixels a second
   bool auto_scrolling = false;
-  u64 at_edge_ns = 0;  // how long the drag has been there
   u64 last_tick_ns = 0;
   bool* running_flag = nullptr;  // of the event that is being handled
 

@@ -70,6 +70,7 @@ bool accelerated_buffer_allowed(Runtime& runtime, AcceleratedBuffer buffer, u64 
 
 bool full_buffer_allowed(Runtime& runtime, u64 bytes) {
   if (accelerated_buffer_fits(frame_clock(runtime), runtime.render_run.get(), bytes)) return true;
+  log_graphics(std::string{no_room} + ": the graphics card no longer draws the battlefield");
   drop_full(runtime, no_room, FullDrop::too_little_memory);
   return false;
 }

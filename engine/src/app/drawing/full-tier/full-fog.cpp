@@ -31,12 +31,8 @@ void append_corner_quad(card::CardFrame& frame, Span x, Span y, Span u, Span v, 
                         card::Colour{colour.r, colour.g, colour.b, alpha}, u.start + right * u.length,
                         v.start + down * v.length};
   };
-  std::array corners{corner(0, 0, alphas[0]), corner(1, 0, alphas[1]), corner(1, 1, alphas[3]),
-                     corner(0, 1, alphas[2])};
-  // The diagonal runs along the fog's edge, or that would have steps on two of its four sides.
-  if (std::abs(alphas[0] - alphas[3]) > std::abs(alphas[1] - alphas[2]))
-    std::ranges::rotate(corners, corners.begin() + 1);
-  append_quad(frame, corners);
+  append_quad(frame,
+              {corner(0, 0, alphas[0]), corner(1, 0, alphas[1]), corner(1, 1, alphas[3]), corner(0, 1, alphas[2])});
 }
 
 // --- Grey ground ---

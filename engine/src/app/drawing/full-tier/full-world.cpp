@@ -1,6 +1,5 @@
 #include "app/drawing/full-tier/full-world.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "app/core/clocks/frame-pacer.h"
@@ -126,15 +125,14 @@ class WorldComposer {
     const u64 began = frame_pacing::steady_now_ns();
     const MatchModels& models = match_models(runtime_);
     const FinePoint phase = accelerated_output(runtime_).scene_phase;
-    const MapSize map = shown_map_size(runtime_);
     const full::SceneView view{.left = left,
                                .top = top,
                                .output_scale = scale,
                                .zoom = view_.zoom,
                                .offset_x = phase.x,
                                .offset_y = phase.y,
-                               .width = within_map(view_.width, map.width, view_.origin_x + phase.x),
-                               .height = within_map(view_.height, map.height, view_.origin_y + phase.y),
+                               .width = view_.width,
+                               .height = view_.height,
                                .camera_x = view_.origin_x,
                                .camera_y = view_.origin_y,
                                .target = target};
@@ -156,11 +154,6 @@ class WorldComposer {
     if (!stage.upload(full_.executor))
       throw full::CardError{"the model stage's pages could not be uploaded: " + stage.error()};
     facts_.stage_ns = frame_pacing::steady_now_ns() - began;
-  }
-
-  // A view from afar reaches beyond the map, but no tree may hang over its edge.
-  u32 within_map(u32 pixels, i32 map_side, f64 from) const {
-    return static_cast<u32>(std::clamp(std::ceil((map_side - from) * view_.zoom), 0.0, f64{1} * pixels));
   }
 
   void report_what_is_missing() {

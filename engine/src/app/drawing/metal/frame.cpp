@@ -105,14 +105,6 @@ void update_camera(Runtime& runtime, MainCamera& view) {
   view.changed();
 }
 
-// A map that is seen from above keeps its colours, however far away it is zoomed.
-void update_haze(MetalState& state) {
-  constexpr f32 clear_height = 300;
-  const render::Camera& camera = state.view.camera;
-  const f32 air = camera.is_perspective() ? 1 : clear_height / std::max(camera.view_height, clear_height);
-  state.scene.haze_density = state.world.haze_density * air;
-}
-
 void update_clock(const Runtime& runtime, MetalState& state) {
   constexpr f64 sky_period = 4096;  // seconds; a float stays exact enough below it
   const i32 tick = runtime.match->world.game_tick;
@@ -139,15 +131,6 @@ void update_fog(Runtime& runtime, MetalState& state) {
   }
 }
 
-// False while the device is busy with it. Throws what it threw.
-bool first_frame_done(const Runtime& runtime) {
-  MetalViewState* view = runtime.metal_view.get();
-  if (!view || !view->first_frame.valid()) return true;
-  if (view->first_frame.wait_for(std::chrono::seconds{0}) != std::future_status::ready) return false;
-  view->first_frame.get();
-  return true;
-}
-
 void prepare(Runtime& runtime) {
   MetalState* known = metal_state(runtime);
   const bool fresh =
@@ -159,7 +142,6 @@ void prepare(Runtime& runtime) {
   state.scene.instances.clear();
   state.vfx.begin_frame();
   update_camera(runtime, state.view);
-  update_haze(state);
   update_clock(runtime, state);
   update_fog(runtime, state);
   prepare_cinematic_panel(runtime, state);
@@ -171,7 +153,7 @@ void prepare(Runtime& runtime) {
 void prepare_metal_frame(Runtime& runtime) {
   if (!metal_view_wanted(runtime)) return;
   try {
-    if (first_frame_done(runtime)) prepare(runtime);
+    prepare(runtime);
   } catch (const UnitVisualFailure& refusal) {
     if (!runtime.options.unattended) return fall_back_to_classic(runtime, "3D renderer", refusal);
     release_metal_state(runtime);  // it may be half built

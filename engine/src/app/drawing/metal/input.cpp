@@ -43,10 +43,7 @@ void walk(MetalState& state, f32 forward, f32 right) {
   const f32 sine = std::sin(camera.yaw), cosine = std::cos(camera.yaw);
   const render::Vec3 wanted{camera.eye.x + forward * sine - right * cosine, state.world.sea_level + eye_clearance,
                             camera.eye.z + forward * cosine + right * sine};
-  const render::Vec3 eye = render::terrain_safe_eye(*state.world.terrain, wanted, eye_clearance).value_or(camera.eye);
-  // Where the action was followed from a height one looked down; from here that would show the grass.
-  if (camera.eye.y > eye.y + eye_clearance && camera.pitch > 0) camera.pitch = 0;
-  camera.eye = eye;
+  camera.eye = render::terrain_safe_eye(*state.world.terrain, wanted, eye_clearance).value_or(camera.eye);
   state.view.follow_action = false;
 }
 

@@ -108,11 +108,6 @@ f32 metal_map_pitch(const Runtime& runtime) {
   return state && !state->view.on_ground() ? state->view.camera.pitch : 0;
 }
 
-f32 metal_map_turn(const Runtime& runtime) {
-  const MetalState* state = live_metal_state(runtime);
-  return state && !state->view.on_ground() ? state->view.camera.yaw - render::pi : 0;
-}
-
 std::optional<Vec3> metal_ground_eye(const Runtime& runtime) {
   const render::Camera* camera = ground_camera(runtime);
   return camera ? std::optional{camera->eye} : std::nullopt;

@@ -19,8 +19,6 @@ struct Node;
 namespace zq::app {
 
 class Runtime;
-struct DirectorState;
-struct MetalViewState;
 
 // --- A frame, in this order ---
 
@@ -46,12 +44,9 @@ class FlatDrawing {
 
 // --- Cameras ---
 
-// Also while the match is shown in 2D until the first picture is done.
-bool metal_begun(const DirectorState*, const MetalViewState*);
 bool metal_ground_view(const Runtime&);
 bool metal_map_tilted(const Runtime&);
 f32 metal_map_pitch(const Runtime&);
-f32 metal_map_turn(const Runtime&);  // radians from north at the top
 std::optional<kry::render::Vec3> metal_ground_eye(const Runtime&);
 f32 metal_ground_fov(const Runtime&);
 f32 metal_ground_pitch(const Runtime&);
@@ -64,8 +59,6 @@ bool follow_metal_ground_action(Runtime&);
 
 // Whether what stands there may reach into a picture. `margin` is in pixels of the map.
 bool metal_shows(const Runtime&, const FixedVec3& point, i32 margin);
-// Whether the ground there is drawn, and not the haze that lies beside unexplored land.
-bool metal_shows_ground(const Runtime&, const FixedVec3& point);
 // How far from the middle of the view that can be, in pixels of the map. None: anywhere.
 std::optional<f32> metal_reach(const Runtime&, i32 margin);
 
@@ -75,14 +68,12 @@ bool take_metal_event(Runtime&, const SDL_Event& event);
 
 inline constexpr i32 behind_the_camera = -100'000;  // both coordinates of a point that cannot show
 std::optional<FixedVec3> metal_world_point(Runtime&, f32 x, f32 y);
-bool metal_shows_unexplored(Runtime&, f32 x, f32 y);                       // the ground there is black, or only haze
 std::optional<FixedVec3> metal_floor_point(const Runtime&, f32 x, f32 y);  // at height 0, through the ground
 present::world_renderer::ScreenPoint metal_project_point(const Runtime&,
                                                          const present::world_renderer::BattlefieldViewport& view,
                                                          const FixedVec3& point);
 // Brings `anchor` under the point. At the map's edge the anchor slides instead.
 bool pan_metal_match_camera(Runtime&, kry::render::Vec3& anchor, f32 x, f32 y);
-// Of a transport and its load, the transport.
 u16 metal_pick_unit(Runtime&, f32 x, f32 y);
 std::optional<std::pair<f32, f32>> metal_pointer_check_point(Runtime&, u16 unit);  // where a self-check may click it
 void metal_collect_visible_units(Runtime&);  // into the pointer's list of units on the screen

@@ -17,7 +17,6 @@
 #include "render/scene/ray-hits.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
-#include "sim/orders/selection/selection-units.h"
 #include "view/world-view.h"
 
 namespace zq::app {
@@ -169,16 +168,6 @@ bool metal_shows(const Runtime& runtime, const FixedVec3& point, i32 margin) {
   return shown && std::abs(shown->x) < 1 + beyond / camera.aspect && std::abs(shown->y) < 1 + beyond;
 }
 
-bool metal_shows_ground(const Runtime& runtime, const FixedVec3& point) {
-  const MetalState* state = live_metal_state(runtime);
-  if (!state) return false;
-  const render::Scene& scene = state->scene;
-  const f32 drift = scene.atmosphere ? scene.visibility_cell_size / 2 : 0;  // of the haze over explored ground
-  const Vec3 at = scene_point(point);
-  return std::ranges::all_of(std::array{Vec3{-1, 0, -1}, Vec3{1, 0, -1}, Vec3{-1, 0, 1}, Vec3{1, 0, 1}},
-                             [&](Vec3 side) { return visibility_at(scene, at + side * drift) != 0; });
-}
-
 std::optional<f32> metal_reach(const Runtime& runtime, i32 margin) {
   constexpr f32 highest_ground = 255;
   const MetalState* state = live_metal_state(runtime);
@@ -244,11 +233,6 @@ bool pan_metal_match_camera(Runtime& runtime, Vec3& anchor, f32 x, f32 y) {
   return true;
 }
 
-bool metal_shows_unexplored(Runtime& runtime, f32 x, f32 y) {
-  const auto ground = metal_world_point(runtime, x, y);
-  return ground && !metal_shows_ground(runtime, *ground);
-}
-
 u16 metal_pick_unit(Runtime& runtime, f32 x, f32 y) {
   const MetalState* state = live_metal_state(runtime);
   if (!state || !battlefield_contains(runtime, x, y)) return 0;
@@ -266,15 +250,10 @@ u16 metal_pick_unit(Runtime& runtime, f32 x, f32 y) {
     const auto hit =
         render::intersect_mesh(*mesh, ray->origin, ray->direction, render::instance_model(instance, camera));
     if (!hit || hit->distance >= limit || !state->view.project(hit->point)) continue;
-    if (visibility_at(state->scene, hit->point) == 0) continue;  // that part of it is not drawn
     limit = hit->distance;
     nearest = instance.pick_id;
   }
-  const World& world = runtime.match->world;
-  const Unit& unit = world.units[nearest];
-  if (sim::selection::free_of_carrier(world, unit)) return static_cast<u16>(nearest);
-  const Unit* const carrier = unit_of(world, unit.carried_by);
-  return carrier && unit_visible(*runtime.match, world.viewing_player, *carrier) ? carrier->index : u16{0};
+  return static_cast<u16>(nearest);
 }
 
 std::optional<std::pair<f32, f32>> metal_pointer_check_point(Runtime& runtime, u16 unit) {

@@ -1,9 +1,6 @@
 // A frame of the metal view ends: column and bars, the rendered scene, and over it what the processor has painted.
-#include <future>
-
 #include "app/core/clocks/frame-clock.h"
 #include "app/core/clocks/loading-phase.h"
-#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/draw-jobs.h"
 #include "app/drawing/full-tier/full-presentation.h"
@@ -38,34 +35,6 @@ void render_scene(MetalState& state, bool capturing) {
   const LoadingPhase transfer{"native-frame.transfer", !target.presented};
   queue_native_frame(target);
   if (!target.frame_uploaded || capturing) upload_native_frame(target, true);
-}
-
-// Before its first frame a device translates its programs, which takes a processor many seconds. A player need not
-// wait for that. False: the match is to be shown in 2D until then.
-bool draw_first_frame(Runtime& runtime, MetalState& state) {
-  constexpr std::chrono::seconds patience{1};
-  constexpr int most_waits = 20;  // of half a minute each
-  const Options& options = runtime.options;
-  const bool played = !options.unattended && !options.fixed_clock && !options.frames && !options.benchmark_frames &&
-                      options.showcase == Showcase::none;
-  FrameTarget& target = state.target;
-  if (!played || target.compositor_is_d3d11 || output_layers(runtime).capture_target) return true;
-  if (std::exchange(state.first_frame_begun, true)) return true;
-  const SDL_FRect place = battlefield_place(match_pictures(runtime), runtime.layout);
-  prepare_target(target, *state.renderer, static_cast<i32>(place.w), static_cast<i32>(place.h));
-  MetalViewState& view = *runtime.metal_view;
-  const std::shared_ptr<void> picture{target.on_device, target.render_target};
-  view.first_frame = std::async(std::launch::async, [renderer = state.renderer.get(), picture, scene = state.scene,
-                                                     camera = state.view.camera, &wanted = view.first_frame_wanted] {
-    // The renderer gives up on a frame that takes long. This one may, since nobody waits for it.
-    std::string error;
-    bool done = renderer->render_to_texture(picture.get(), scene, camera, error);
-    for (int waits = 1; !done && wanted && waits < most_waits; ++waits) done = renderer->wait_idle(error);
-    if (!done) throw std::runtime_error(error);
-  });
-  if (view.first_frame.wait_for(patience) != std::future_status::ready) return false;
-  view.first_frame.get();
-  return true;
 }
 
 void upload_layers(Runtime& runtime, FrameTarget& target) {
@@ -125,20 +94,15 @@ bool present_metal_layers(Runtime& runtime, bool dialogs) {
   const u64 began = frame_pacing::steady_now_ns();
   const LoadingPhase phase{"native-frame.first-present", !state->target.presented};
   try {
-    if (!draw_first_frame(runtime, *state)) {
-      render_match_surface(runtime);
-      return live_metal_state(runtime) && present_metal_layers(runtime, dialogs);  // it may be done by now
-    }
     compose(runtime, *state);
+    const ProfileSpan profiled{frame_clock(runtime).profile.present};
+    finish_match_layers(runtime, dialogs, began);
   } catch (const std::exception& error) {
     fall_back_to_classic(runtime, "3D presentation", error);
     render_match_surface(runtime);
     return false;
   }
   state->target.presented = true;
-  // What fails from here on is the window's renderer, which has remedies of its own.
-  const ProfileSpan profiled{frame_clock(runtime).profile.present};
-  finish_match_layers(runtime, dialogs, began);
   return true;
 }
 

@@ -23,18 +23,11 @@ MetalState* live_metal_state(const Runtime& runtime) {
   return frame_painter(runtime) == FramePainter::metal_view ? metal_state(runtime) : nullptr;
 }
 
-bool metal_begun(const DirectorState* director, const MetalViewState* view) {
-  if (!view || view->disabled || view->flat_drawings || director) return false;
-  return view->state && view->state->renderer && view->state->renderer->valid();
-}
-
 void release_metal_state(Runtime& runtime) {
   MetalState* state = metal_state(runtime);
   if (!state) return;
   restore_map_view(runtime, state->view);
-  MetalViewState& view = *runtime.metal_view;
-  if (view.first_frame.valid()) state->renderer.reset();
-  view.state.reset();
+  runtime.metal_view->state.reset();
 }
 
 void watch_metal_drawing(Runtime& runtime, DrawWatcher* watcher) {
@@ -54,19 +47,15 @@ void fall_back_to_classic(Runtime& runtime, const char* step, const std::excepti
 FlatDrawing::FlatDrawing(Runtime& runtime) : runtime_(runtime) { ++runtime_.metal_view.make().flat_drawings; }
 FlatDrawing::~FlatDrawing() { --runtime_.metal_view.get()->flat_drawings; }
 
-u8 visibility_at(const kry::render::Scene& scene, kry::render::Vec3 point) {
-  if (!scene.visibility_width) return 255;
+bool in_sight(const kry::render::Scene& scene, kry::render::Vec3 point) {
+  constexpr u8 least_seen = 230;
+  if (!scene.visibility_width) return true;
   const f32 column = point.x / scene.visibility_cell_size, row = point.z / scene.visibility_cell_size;
   if (!(column >= 0 && column < static_cast<f32>(scene.visibility_width)) ||
       !(row >= 0 && row < static_cast<f32>(scene.visibility_height)))
-    return 0;
+    return false;
   const std::size_t cell = static_cast<std::size_t>(row) * scene.visibility_width + static_cast<std::size_t>(column);
-  return cell < scene.visibility.size() ? scene.visibility[cell] : u8{0};
-}
-
-bool in_sight(const kry::render::Scene& scene, kry::render::Vec3 point) {
-  constexpr u8 least_seen = 230;
-  return visibility_at(scene, point) >= least_seen;
+  return cell < scene.visibility.size() && scene.visibility[cell] >= least_seen;
 }
 
 unsigned minimum_native_lod() {

@@ -1,8 +1,6 @@
 // The metal view's state: all that it keeps between the frames of one match. Main thread only.
 #pragma once
 
-#include <atomic>
-#include <future>
 #include <memory>
 #include <stdexcept>
 
@@ -51,7 +49,7 @@ struct MetalState {
   u8 view_player = 0;
   u64 frame_counter = 0;  // of prepared frames
 
-  std::shared_ptr<kry::render::Renderer> renderer;  // null when `first_frame` goes on without this match
+  std::shared_ptr<kry::render::Renderer> renderer;
   MetalWorld world;
   kry::render::Scene scene;
   MainCamera view;
@@ -71,13 +69,10 @@ struct MetalState {
   ModelCaches models;
   FlatShapes flat_shapes;
   Record<Wreckage> wreckage;
-  bool first_frame_begun = false;
 };
 
 // What the program keeps of the metal view through all its matches.
 struct MetalViewState {
-  ~MetalViewState() { first_frame_wanted = false; }
-
   // Goes from match to match, with the programs that it has translated. Null where it draws on the compositor's device.
   std::shared_ptr<kry::render::Renderer> renderer;
   std::unique_ptr<MetalState> state;
@@ -85,11 +80,6 @@ struct MetalViewState {
   DrawWatcher* watcher = nullptr;
   u32 flat_drawings = 0;        // see `FlatDrawing`
   bool pointer_shared = false;  // with the panel of the combat cameras
-
-  // The device is still translating its programs, and has the renderer to itself. Matches show in 2D meanwhile, and end
-  // without waiting. Last, so that all else here outlives it.
-  std::atomic<bool> first_frame_wanted = true;
-  std::future<void> first_frame;
 };
 
 MetalState* metal_state(const Runtime&);       // null while there is none
@@ -100,8 +90,7 @@ void watch_metal_drawing(Runtime&, DrawWatcher* watcher);  // null before the wa
 // Says why on the error stream, after `step`, and leaves the rest of the run to the classic view.
 void fall_back_to_classic(Runtime&, const char* step, const std::exception& error);
 
-u8 visibility_at(const kry::render::Scene& scene, kry::render::Vec3 point);  // 0 where nobody has been
-bool in_sight(const kry::render::Scene& scene, kry::render::Vec3 point);     // by its visibility grid
+bool in_sight(const kry::render::Scene& scene, kry::render::Vec3 point);  // by its visibility grid
 
 unsigned minimum_native_lod();  // 0 to 2, by KRY_MESH_LOD; throws std::runtime_error for another value
 

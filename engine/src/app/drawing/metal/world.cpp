@@ -1,13 +1,14 @@
 #include "app/drawing/metal/world.h"
 
+#include <algorithm>
 #include <iostream>
 
 #include "app/core/clocks/loading-phase.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/metal/map-colours.h"
 #include "app/drawing/metal/state.h"
 #include "app/screens/frontend/maps/selected-map.h"
+#include "base/measures.h"
 #include "platform/environment.h"
 #include "render/packs/photographic-environment.h"
 #include "render/packs/terrain-material.h"
@@ -18,25 +19,23 @@ namespace {
 
 namespace render = kry::render;
 using formats::tnt::Map;
+using present::world_renderer::PaletteBytes;
 
-GroundLayers ground_layers(const MetalMaterials& packs) {
-  std::string error;
-  const auto albedo = [&](std::size_t layer) {
-    const auto material = packs.selected_world_pack->material(packs.world_profile->layers[layer], error);
-    return material ? material->base_color_map : nullptr;
-  };
-  constexpr std::size_t dust = 1, gravel = 2;
-  return {albedo(dust), albedo(gravel)};
+// Null where a map names tiles that it lacks.
+const u8* tile_colour(const Map& map, const PaletteBytes& palette, u32 x, u32 y) {
+  const std::size_t place = std::size_t{y / tile_side} * map.tiles_across + x / tile_side;
+  if (place >= map.tile_map.size()) return nullptr;
+  const std::size_t at = (std::size_t{map.tile_map[place]} * tile_side + y % tile_side) * tile_side + x % tile_side;
+  return at < map.tile_pixels.size() ? &palette[map.tile_pixels[at] * 4u] : nullptr;
 }
 
-void build_ground(const Map& map, MetalWorld& world, std::vector<render::Vec4> hues) {
+void build_ground(const Map& map, MetalWorld& world) {
   constexpr unsigned chunk_cells = 32;
   const LoadingPhase phase{"terrain.geometry.prepare"};
   render::Terrain terrain{.width = map.width, .height = map.height};
   terrain.heights.reserve(map.attributes.size());
   for (const auto& cell : map.attributes) terrain.heights.push_back(cell.height);
-  terrain.colors = std::move(hues);
-  terrain.colors.resize(terrain.heights.size(), {1, 1, 1, 1});  // tiles have all the colour
+  terrain.colors.assign(terrain.heights.size(), {1, 1, 1, 1});
   for (unsigned level = 0; level < world.terrain_chunks.size(); ++level)
     world.terrain_chunks[level] = render::build_terrain_chunks(terrain, chunk_cells, 1u << level);
   world.terrain = std::make_shared<const render::Terrain>(std::move(terrain));
@@ -95,6 +94,26 @@ void build_ground_layers(MetalState& state, const std::string& map_name) {
     std::cerr << "layered terrain skipped: " << error << '\n';
 }
 
+// The map's own tiles; of a very large map every second pixel, or fewer.
+std::shared_ptr<const render::Texture> tile_picture(const Map& map, const PaletteBytes& palette) {
+  constexpr u32 longest_side = 8192;
+  const LoadingPhase phase{"terrain.original-texture.prepare"};
+  const u32 width = map.tiles_across * tile_side, height = map.tiles_down * tile_side;
+  const u32 step = std::max(1u, (std::max(width, height) + longest_side - tile_side) / longest_side);
+  render::Texture picture{std::max(1u, width / step), std::max(1u, height / step)};
+  picture.pixels.resize(std::size_t{picture.width} * picture.height * 4);
+  u8* texel = picture.pixels.data();
+  for (u32 y = 0; y < picture.height * step; y += step) {
+    for (u32 x = 0; x < picture.width * step; x += step, texel += 4) {
+      const u8* colour = tile_colour(map, palette, x, y);
+      if (!colour) continue;
+      std::copy_n(colour, 3, texel);
+      texel[3] = 255;
+    }
+  }
+  return std::make_shared<const render::Texture>(std::move(picture));
+}
+
 std::shared_ptr<const render::Mesh> water_plane(const render::Terrain& terrain, f32 level) {
   constexpr render::Vec4 colour{0.12f, 0.28f, 0.42f, 0.38f};
   const f32 east = static_cast<f32>(terrain.width - 1) * terrain.cell_size;
@@ -111,10 +130,7 @@ void build_metal_world(Runtime& runtime, MetalState& state) {
   const SelectedMap& selected = selected_map(runtime);
   const Map& map = *selected.terrain;
   render::Scene& scene = state.scene;
-  const bool prepared = scene.physical && state.materials.world_profile && state.materials.selected_world_pack;
-  build_ground(
-      map, state.world,
-      prepared ? ground_hues(map, state.palette, ground_layers(state.materials)) : std::vector<render::Vec4>{});
+  build_ground(map, state.world);
   scene.terrain = state.world.terrain;
   if (scene.physical && state.materials.unit_visual_pack) {
     build_sky(state, runtime.options.visuals_dir);
@@ -123,7 +139,6 @@ void build_metal_world(Runtime& runtime, MetalState& state) {
   const render::Material* ground = scene.terrain_material.get();
   if (!ground || (!ground->base_color_map && !ground->terrain_layers))
     scene.terrain_texture = tile_picture(map, state.palette);
-  state.world.haze_density = scene.haze_density;
   state.world.sea_level = static_cast<f32>(map.sea_level);
   if (map.sea_level > 0) state.world.water_mesh = water_plane(*scene.terrain, state.world.sea_level);
 }

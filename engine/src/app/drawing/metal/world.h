@@ -17,7 +17,6 @@ struct MetalWorld {
   std::array<std::vector<std::shared_ptr<const kry::render::Mesh>>, 3> terrain_chunks;  // by level of detail
   std::shared_ptr<const kry::render::Mesh> water_mesh;                                  // null on a dry map
   float sea_level = 0;
-  float haze_density = 0;  // of the planet's air
 };
 
 // After `prepare_materials`. Throws `UnitVisualFailure`.

@@ -18,7 +18,9 @@ FramePainter flat_painter(const Runtime& runtime) {
 }
 
 bool metal_active(const Runtime& runtime) {
-  return metal_begun(runtime.director.get(), runtime.metal_view.get()) && !runtime.metal_view->first_frame.valid();
+  const MetalViewState* view = runtime.metal_view.get();
+  if (!view || view->disabled || view->flat_drawings || runtime.director) return false;
+  return view->state && view->state->renderer && view->state->renderer->valid();
 }
 
 bool accelerated_presentation(const Runtime& runtime) {

@@ -11,7 +11,6 @@
 #include "app/match/view/match-pictures.h"
 #include "base/measures.h"
 #include "formats/fnt.h"
-#include "ui/display-layout/bar-growth.h"
 #include "ui/frontend-renderer/colours/blended-rectangles.h"
 
 namespace zq::app {
@@ -251,10 +250,9 @@ void show_frame_stats(Runtime& runtime, bool shown) { frame_clock(runtime).stats
 std::optional<PlacedPanel> place_frame_stats(Runtime& runtime) {
   const Font* font = match_label_font(runtime);
   if (!frame_clock(runtime).stats_shown || !runtime.match || !font) return std::nullopt;
-  const i32 requested = std::max(static_cast<i32>(std::lround(ui::display_layout::panel_scale(runtime.layout))), 1);
   const PanelLayout panel = lay_out_panel(frame_pacing::frame_stats_widest_table(), PanelPainter::text_width(*font),
                                           formats::fnt::line_height(*font));
-  return PlacedPanel{panel, place_panel(panel, runtime.layout, requested)};
+  return PlacedPanel{panel, place_panel(panel, runtime.layout, battlefield_text_scale(runtime.layout))};
 }
 
 void draw_frame_stats(Runtime& runtime) {

@@ -144,21 +144,6 @@ void RendererHost::take_renderer() {
   tier_inputs.assessment = assess_renderer(facts, texture_limit(), start_inputs.before_vista);
 }
 
-// A card that the processor only imitates shows finished pictures several times slower than the processor itself.
-void RendererHost::leave_imitated_card() {
-  constexpr const char* software = platform::render_probe::software_renderer.data();
-  if (driver_named || !facts.software_rasteriser || facts.renderer == platform::render_probe::software_renderer) return;
-  const std::string left = facts.renderer;
-  renderer.reset();
-  SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");  // else SDL would show them by the same card
-  renderer.reset(SDL_CreateRenderer(window, software));
-  if (!renderer) renderer.reset(SDL_CreateRenderer(window, left.c_str()));
-  if (!renderer) throw std::runtime_error(std::string{"SDL_CreateRenderer: "} + SDL_GetError());
-  take_renderer();
-  step_sentinel(renderer_state::LifeEvent::renderer_made);
-  sync_record_facts();
-}
-
 void RendererHost::take_request(const TierRequest& request) {
   tier_inputs.option = request.option;
   tier_inputs.force_capable = request.force_capable;
@@ -183,7 +168,6 @@ void RendererHost::decide_start_tier(const TierRequest& request) {
 
   const auto step = render_policy::step_tier(tier_inputs, false, [this] { return test_function(); });
   const std::string tier = tier_description(report_acceleration(tier_inputs, start_rung(), step.tier, record_facts()));
-  if (step.tier == render_policy::RenderTier::standard) leave_imitated_card();
   log_graphics(graphics_log_line(facts, tier));
 }
 

@@ -127,7 +127,6 @@ struct RendererHost {
  private:
   void make_renderer(std::string_view failed_driver, bool rebuilding);
   void take_renderer();  // looks at the one that was made
-  void leave_imitated_card();
   bool rgb565_window() const;
 
   void open_records(const std::filesystem::path& folder);

@@ -207,8 +207,7 @@ void collect_sites(Runtime& runtime, MatchModels& models, const SceneView& view,
   visible_features(runtime, feature_range(view, world), sites.features);
   const auto& rule = ui_rules(runtime).map_features_ignore_los;
   std::erase_if(sites.features, [&](const FeatureDraw* feature) {
-    return (view.metal && !(view.near(feature->position) && metal_shows_ground(*view.metal, feature->position))) ||
-           hidden_by_fog(rule, match, *feature);
+    return (view.metal && !view.near(feature->position)) || hidden_by_fog(rule, match, *feature);
   });
   sites.feature_sites.clear();
   for (const FeatureDraw* feature : sites.features)

@@ -7,7 +7,6 @@
 #include "app/core/runtime/runtime.h"
 #include "app/match/battle-panels/board-paint.h"
 #include "app/match/hud/hud-paint.h"
-#include "app/match/hud/overlay-area.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/view/key-bindings.h"
 #include "app/screens/frontend/frontend-services.h"

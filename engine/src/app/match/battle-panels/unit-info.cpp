@@ -20,7 +20,6 @@
 #include "formats/decoded.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
-#include "ui/display-layout/bar-growth.h"
 #include "ui/display-layout/layout-mapping.h"
 #include "ui/frontend-renderer/panel-face.h"
 #include "ui/frontend-renderer/picture-drawing.h"
@@ -47,18 +46,11 @@ const UnitDef* subject(Runtime& runtime) {
   return unit_visible(match, world.viewing_player, unit) ? definition_of(world, unit) : nullptr;
 }
 
-// Bars that have grown with the texts would hide the button of a panel that grew with them.
-ui::display_layout::MatchLayout panel_layout(const Runtime& runtime) {
-  ui::display_layout::MatchLayout layout = runtime.layout;
-  layout.scale = panel_scale(layout);
-  return layout;
-}
-
 // On a tablet the controls at the left would hide the unit's picture.
 void make_way_for_controls(Runtime& runtime, ui::hud::HudRect& place) {
   if (runtime.layout.placed || !touch_controls_active(runtime) || !touch_state(runtime).frame_valid) return;
   constexpr i32 gap = 8;
-  const auto layout = panel_layout(runtime);
+  const auto& layout = runtime.layout;
   const i32 middle = place.x + place.w / 2;
   for (const auto& [control, item, rect] : touch_state(runtime).frame.all()) {
     const auto corner = ui::display_layout::canvas_to_source(layout, rect.x, rect.y);
@@ -141,13 +133,6 @@ void paste_picture(Runtime& runtime, UnitInfoPanel& panel, const UnitDef& unit) 
   }
 }
 
-// On the canvas.
-ui::display_layout::Rect shown_panel(Runtime& runtime) {
-  const auto& [x, y, width, height] = runtime.unit_info.get()->place;
-  return runtime.layout.placed ? place_between_controls(runtime, width, height)
-                               : source_rect_to_canvas(panel_layout(runtime), x, y, width, height);
-}
-
 // Texts of outline fonts are written anew at their new size.
 void enlarge(UnitInfoPanel& panel, i32 width, i32 height) {
   present::world_renderer::Surface& large = panel.enlarged;
@@ -163,7 +148,7 @@ void enlarge(UnitInfoPanel& panel, i32 width, i32 height) {
 std::optional<ui::display_layout::Point> point_on_panel(Runtime& runtime, f32 x, f32 y) {
   if (!unit_info_open(runtime)) return {};
   const ui::hud::HudRect& place = runtime.unit_info.get()->place;
-  const auto shown = shown_panel(runtime);
+  const auto shown = unit_info_place(runtime);
   const i32 right = static_cast<i32>(x) - shown.x, down = static_cast<i32>(y) - shown.y;
   if (right < 0 || down < 0 || right >= shown.width || down >= shown.height) return {};
   return ui::display_layout::Point{right * place.w / shown.width, down * place.h / shown.height};
@@ -173,13 +158,21 @@ std::optional<ui::display_layout::Point> point_on_panel(Runtime& runtime, f32 x,
 
 bool unit_info_open(const Runtime& runtime) { return runtime.unit_info.get() != nullptr; }
 
+ui::display_layout::Rect unit_info_place(Runtime& runtime) {
+  const auto& [x, y, width, height] = runtime.unit_info.get()->place;
+  return runtime.layout.placed ? place_between_controls(runtime, width, height)
+                               : source_rect_to_canvas(runtime.layout, x, y, width, height);
+}
+
 bool open_unit_info(Runtime& runtime) {
   if (!runtime.match || unit_info_open(runtime)) return false;
   const UnitDef* unit = subject(runtime);
   if (!unit) return false;
   UnitInfoPanel& panel = runtime.unit_info.make();
+  const char* failed = "unit info panel unavailable";
   try {
     load_panel(runtime, panel);
+    failed = "unit info panel";
     write_texts(panel, *unit);
     InterfaceTexts& texts = record_interface_texts(runtime);
     ui::frontend_renderer::render_screen_into(panel.picture, panel.resources, {}, {});
@@ -187,7 +180,7 @@ bool open_unit_info(Runtime& runtime) {
     panel.texts = std::exchange(texts, {});
     paste_picture(runtime, panel, *unit);
   } catch (const std::exception& error) {
-    std::fprintf(stderr, "unit info panel: %s\n", error.what());
+    std::fprintf(stderr, "%s: %s\n", failed, error.what());
     runtime.unit_info.reset();
     return false;
   }
@@ -227,7 +220,7 @@ bool click_unit_info(Runtime& runtime, f32 x, f32 y) {
 void draw_unit_info_panel(Runtime& runtime) {
   UnitInfoPanel* panel = runtime.unit_info.get();
   if (!panel) return;
-  const auto shown = shown_panel(runtime);
+  const auto shown = unit_info_place(runtime);
   if (shown.width < 1 || shown.height < 1) return;
   enlarge(*panel, shown.width, shown.height);
   const CanvasPoint at = canvas_paint(runtime.layout, shown.x, shown.y);

@@ -60,7 +60,7 @@ ui::hud::ChatHost chat_host(Runtime& runtime) {
 bool chat_open(const Runtime& runtime) { return runtime.chat && runtime.chat.get()->open; }
 
 void open_chat_line(Runtime& runtime) {
-  if (!runtime.match || local_player_watches(runtime)) return;
+  if (!runtime.match || chat_open(runtime) || local_player_watches(runtime)) return;
   runtime.chat.make() = {true, {}, {}, {}};
   runtime.state.status_text = "Message";
   if (risen_chat_line_height(runtime) > 0) close_unit_info(runtime);  // it would lie over the line
@@ -85,11 +85,6 @@ void submit_chat_line(Runtime& runtime) {
 }
 
 // Not every keyboard on a screen has an Enter.
-void press_chat(Runtime& runtime) {
-  if (!chat_open(runtime)) return open_chat_line(runtime);
-  runtime.chat.get()->text.empty() ? close_chat_line(runtime) : submit_chat_line(runtime);
-}
-
 void say_in_match(Runtime& runtime, const std::string& text) {
   ui::hud::send_chat_line(*runtime.view, text, chat_host(runtime));
 }

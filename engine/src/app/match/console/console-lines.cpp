@@ -58,13 +58,7 @@ static void draw_console_clock(Runtime& runtime) {
                                                .ink = hud_rgb(runtime, hud_colour::plain),
                                                .most_percent = present::game_text_size()};
   const auto area = overlay_area_on_picture(runtime);
-  const i32 margin = 2 * scale;
-  if (!(runtime.match->world.game_options & game_option::clock_shown)) {  // on light ground the time left would be lost
-    const i32 width = ui::frontend_renderer::scaled_text_width(line);
-    fill_target_rect(runtime, {area.x, *row - margin, area.x + width + 2 * margin - 1, area.y + area.height - 1},
-                     game_colour(0));
-  }
-  draw_target_text(runtime, line, area.x + margin, *row);
+  draw_target_text(runtime, line, area.x + 2 * scale, *row);
 }
 
 i32 debug_status_row(const formats::fnt::Font& font) {

@@ -8,7 +8,6 @@
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/view/match-pictures.h"
-#include "ui/display-layout/bar-growth.h"
 #include "ui/display-layout/layout-mapping.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 
@@ -60,7 +59,7 @@ HudRect hud_canvas_rect(Runtime& runtime, const HudRect& rect) {
 
 i32 hud_text_scale(Runtime& runtime) { return on_canvas(runtime) ? battlefield_text_scale(runtime.layout) : 1; }
 i32 battlefield_text_scale(const ui::display_layout::MatchLayout& layout) {
-  return std::max(1, static_cast<i32>(std::lround(ui::display_layout::panel_scale(layout))));
+  return std::max(1, static_cast<i32>(std::lround(layout.placed ? layout.density : layout.scale)));
 }
 
 Rgb hud_rgb(Runtime& runtime, HudColour colour) {

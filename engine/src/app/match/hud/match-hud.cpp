@@ -32,7 +32,6 @@
 #include "app/screens/campaign/campaign-state.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/frontend-renderer/screen-rendering.h"
-#include "ui/gadgets/gadget-kinds.h"
 #include "ui/gadgets/layout-input.h"
 #include "view/world-view.h"
 

@@ -5,7 +5,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/metal/combat/panel-control.h"
-#include "app/drawing/metal/metal-view.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/menus/menu-column.h"
@@ -21,7 +21,6 @@
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/engine-settings/dialog/dialog.h"
-#include "ui/gadgets/gadget-kinds.h"
 
 namespace zq::app {
 namespace {
@@ -57,7 +56,7 @@ void add_closeup_button(Dialog& menu) {
 }
 
 void ingame_enter_options(Runtime& runtime, Dialog& menu) {
-  if (metal_begun(runtime.director.get(), runtime.metal_view.get())) add_closeup_button(menu);
+  if (frame_painter(runtime) == FramePainter::metal_view) add_closeup_button(menu);
   stack_column(menu);
   if (runtime.match) set_into_column(runtime, menu);
   if (multiplayer_session(runtime) || !offers_saved_games(runtime.assets)) {

@@ -90,8 +90,7 @@ void pan_match_camera_by(Runtime& runtime, f32 dx, f32 dy) {
     return whole;
   };
   auto& remainder = touch_state(runtime).pan_remainder;
-  const FinePoint way = way_on_map(runtime, {dx, dy});
-  const MapPoint step{whole_pixels(remainder[0], way.x), whole_pixels(remainder[1], way.y)};
+  const MapPoint step{whole_pixels(remainder[0], dx), whole_pixels(remainder[1], dy)};
   stop_match_tracking(runtime);
   camera.anchor.active = false;
   if (step == MapPoint{}) return;
@@ -152,29 +151,19 @@ void step_inertia(Runtime& runtime, u64 elapsed_ns) {
 void step_auto_scroll(Runtime& runtime, u64 elapsed_ns) {
   TouchState& touch = touch_state(runtime);
   touch.auto_scrolling = false;
-  const u64 rested = std::exchange(touch.at_edge_ns, 0);
   if (touch.drag != FingerDrag::box && touch.drag != FingerDrag::ghost) return;
   const touch_hud::Rect area = touch_viewport(runtime).field();
   const f32 band = points_to_pixels(runtime, 32);
-  // 0 where the band begins, 1 at the edge of the screen.
-  const auto depth = [band](f32 at, i32 low, i32 high) {
-    const f32 before = static_cast<f32>(low) + band - at, behind = at - static_cast<f32>(high) + band;
-    return before > 0 ? -std::min(before / band, 1.0f) : std::clamp(behind / band, 0.0f, 1.0f);
+  const auto way = [band](f32 at, i32 low, i32 high) {
+    return at < static_cast<f32>(low) + band ? -1.0f : at >= static_cast<f32>(high) - band ? 1.0f : 0.0f;
   };
-  const FramePoint direction{depth(touch.drag_point.x, area.x, touch_hud::right(area)),
-                             depth(touch.drag_point.y, area.y, touch_hud::bottom(area))};
+  const FramePoint direction{way(touch.drag_point.x, area.x, touch_hud::right(area)),
+                             way(touch.drag_point.y, area.y, touch_hud::bottom(area))};
   if (direction == FramePoint{}) return;
   touch.auto_scrolling = true;
-  touch.at_edge_ns = rested + elapsed_ns;
-  // On a low screen most boxes end near an edge, and their player wants to keep his army in sight. So the map waits
-  // until the finger rests there, creeps at first, and never goes faster than by half its own height in a second.
-  constexpr f64 pause_ms = 250, start_ms = 2000;
-  const f64 pace = std::clamp((static_cast<f64>(rested / ns_in_ms) - pause_ms) / start_ms, 0.0, 1.0);
   const u8 speed = frontend_session(runtime).preferences.scroll_speed;
-  const f64 fastest = area.height / 2.0 * static_cast<f64>(elapsed_ns) / 1e9;
-  const f64 distance = pace * std::min(fastest, frame_pacing::scroll_distance(speed, elapsed_ns));
-  const FramePoint way = direction * static_cast<f32>(distance);
-  pan_match_camera_by(runtime, way.x, way.y);
+  const f32 distance = static_cast<f32>(frame_pacing::scroll_distance(speed, elapsed_ns));
+  pan_match_camera_by(runtime, direction.x * distance, direction.y * distance);
   if (touch.drag != FingerDrag::box) return;
   move_pointer(runtime, touch.drag_point);
   track_match_drag(runtime);

@@ -104,8 +104,7 @@ Node local_control_session(Runtime& runtime) {
                          {"status", string("none")},
                          {"local_player", null()},
                          {"map", null()},
-                         {"difficulty", integer(runtime.match ? runtime.match->world.ai_difficulty
-                                                              : frontend_session(runtime).preferences.difficulty)},
+                         {"difficulty", integer(frontend_session(runtime).preferences.difficulty)},
                          {"outcome", string("ongoing")},
                          {"last_session", local_control_last_session(runtime.endgame.get())},
                          {"windowless", boolean(runtime.options.windowless_control)},

@@ -12,7 +12,6 @@
 #include "app/screens/saves/save-match.h"
 #include "base/scoped-value.h"
 #include "sim/match-runtime/match.h"
-#include "ui/engine-settings/settings.h"
 #include "view/world-view.h"
 
 namespace zq::app {
@@ -72,9 +71,6 @@ void enter_director_mode(Runtime& runtime, const DirectorPresentation& frame, co
   director.presentation = frame;
   director.saved_layout = runtime.layout;
   director.saved_camera = std::exchange(match_camera(runtime), {});
-  // A film is the same whatever the player's settings.
-  director.saved_display_flags =
-      std::exchange(runtime.view->display_flags, ui::engine_settings::GameOptions{}.visual_flags);
   lay_out(runtime, frame, 0);
   forget_terrain(runtime);
   take_match_sounds(runtime, director.sounds, hooks, frame.announcements);
@@ -83,7 +79,6 @@ void enter_director_mode(Runtime& runtime, const DirectorPresentation& frame, co
 void leave_director_mode(Runtime& runtime) noexcept {
   const DirectorState* director = runtime.director.get();
   if (!director) return;
-  if (runtime.match) runtime.view->display_flags = director->saved_display_flags;
   runtime.layout = director->saved_layout;
   match_camera(runtime) = director->saved_camera;
   forget_terrain(runtime);
@@ -100,14 +95,6 @@ f32 set_director_view(Runtime& runtime, const EngineView& view) {
   director->view = view;
   MatchCamera& camera = match_camera(runtime);
   camera.position = {view.left, view.top};
-  if (director->presentation.show_interface) {  // which leaves less of the frame, around the same middle
-    const MapSize battlefield = battlefield_size(runtime.layout);
-    const auto shift = [&](u32 frame, i32 shown) {
-      return static_cast<i32>(std::lround((static_cast<i32>(frame) - shown) / (2 * view.scale)));
-    };
-    camera.position.x += shift(director->presentation.width, battlefield.width);
-    camera.position.y += shift(director->presentation.height, battlefield.height);
-  }
   camera.anchor.active = camera.tracking = false;
   camera.tracked_unit = 0;
   return camera.zoom = camera.target_zoom = static_cast<f32>(view.scale);

@@ -28,7 +28,6 @@ struct DirectorState {
   // The player's, until the mode is left.
   ui::display_layout::MatchLayout saved_layout;
   MatchCamera saved_camera;
-  u16 saved_display_flags = 0;
 };
 
 bool director_mode(const Runtime&);

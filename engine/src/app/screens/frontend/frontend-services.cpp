@@ -26,7 +26,6 @@
 #include "app/screens/frontend/screen-packages.h"
 #include "app/screens/saves/save-dialogs.h"
 #include "app/screens/settings/menu-host.h"
-#include "app/screens/text/game-text.h"
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
 #include "base/enum-rows.h"
@@ -39,7 +38,6 @@
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/gadgets/layout-input.h"
 #include "ui/screens/screen-registry.h"
-#include "ui/touch/hud-texts.h"
 
 namespace zq::app {
 
@@ -80,50 +78,9 @@ bool pressed(Runtime& runtime, std::string_view gadget) {
 
 void clear_selection(Runtime& runtime) { frontend_view(runtime).selected_gadget = FrontendView::none; }
 
-// Lessons name the buttons of a pad by what they do, as "{menu}". Here they get the names that the pad in use has.
-std::string with_pad_buttons(Runtime& runtime, std::string text) {
-  using ui::pad_controls::Action;
-  constexpr std::pair<std::string_view, Action> buttons[] = {
-      {"{press}", Action::click},       {"{let go}", Action::clear},        {"{build}", Action::build_ring},
-      {"{orders}", Action::order_ring}, {"{all alike}", Action::same_type}, {"{queue}", Action::queue_toggle},
-      {"{queue}", Action::queue_latch}, {"{squad}", Action::group},         {"{menu}", Action::game_menu}};
-  if (text.find('{') == text.npos) return text;
-  ui::touch_hud::PadLook pad;
-  pad.map = {ui::pad_controls::Scheme::sticks, true, false, false};  // a usual one, before any is used
-  if (pad_used(runtime)) pad = touch_state(runtime).hud.pad;
-  for (const auto& [mark, action] : buttons) {
-    auto chord = chord_for(pad.map, action, action == Action::group ? 1 : 0);
-    if (!chord) continue;
-    chord->tap = chord->hold = false;  // the text tells it
-    const std::string name =
-        typed_game_text(runtime, data::languages::interface_text(ui::touch_hud::chord_words(*chord, pad.glyphs)));
-    for (std::size_t at; (at = text.find(mark)) != text.npos;) text.replace(at, mark.size(), name);
-  }
-  return text;
-}
-
-// Lines of a lesson that begin with one of these marks are for who plays so.
-std::string for_own_hands(Runtime& runtime, const std::string& text) {
-  static constexpr std::string_view marks[] = {"{mouse}", "{gamepad}", "{fingers}"};
-  const std::string_view own = marks[pad_used(runtime) ? 1 : touch_controls_active(runtime) ? 2 : 0];
-  std::string out;
-  for (std::size_t at = 0, end = 0; at < text.size(); at = end) {
-    end = std::min(text.find('\n', at), text.size() - 1) + 1;
-    const std::string_view line{text.data() + at, end - at};
-    const auto mark = std::ranges::find_if(marks, [&](std::string_view one) { return line.starts_with(one); });
-    if (mark == std::end(marks)) out += line;
-    if (mark != std::end(marks) && *mark == own) out += line.substr(own.size());
-  }
-  return out;
-}
-
 }  // namespace
 
 std::string translate_ui(const std::string& text) { return data::languages::translated(text); }
-
-std::string help_words(Runtime& runtime, const std::string& help) {
-  return with_pad_buttons(runtime, for_own_hands(runtime, translate_ui(help)));
-}
 
 void show_frontend_message(Runtime& runtime, const std::string& text, i32 wrap_width, bool with_button,
                            bool fit_width) {

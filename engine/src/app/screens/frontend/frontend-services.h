@@ -19,7 +19,6 @@ struct RunState;
 
 // In the player's language, when there is a translation.
 std::string translate_ui(const std::string& text);
-std::string help_words(Runtime&, const std::string& help);  // with the lines for who plays so
 
 // A box with an OK button; the text wraps at `wrap_width` pixels.
 void show_frontend_message(Runtime&, const std::string& text, i32 wrap_width, bool with_button = true,

@@ -13,7 +13,6 @@
 #include "app/match/menus/pause-menu.h"
 #include "app/screens/text/interface-texts.h"
 #include "ui/dialogs/dialog-composition.h"
-#include "ui/display-layout/bar-growth.h"
 #include "ui/frontend-renderer/colours/panel-shading.h"
 
 namespace zq::app {
@@ -177,14 +176,14 @@ bool only_messages_open() {
 f64 match_dialog_scale(const Runtime& runtime, const Dialog& dialog) {
   const auto& layout = runtime.layout;
   const bool column = dialog.in_column && !layout.placed && layout.side_scale > 0;
-  return column ? std::min(layout.side_scale, panel_scale(layout)) : match_dialog_scale(runtime);
+  return column ? std::min(layout.side_scale, layout.scale) : match_dialog_scale(runtime);
 }
 
 f64 match_dialog_scale(const Runtime& runtime) {
   const auto& layout = runtime.layout;
   if (!layout.placed && only_messages_open()) return 1;
   const auto room = room_of_match_dialogs(layout);
-  f64 scale = layout.placed ? 1.5 * layout.density : panel_scale(layout);
+  f64 scale = layout.placed ? 1.5 * layout.density : layout.scale;
   const auto fit = [&](i32 width, i32 height) {
     if (width * scale <= room.width && height * scale <= room.height) return;
     // The layer may be a pixel shorter than the window.

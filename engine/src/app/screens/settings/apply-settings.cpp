@@ -121,8 +121,7 @@ void apply_output(Runtime& runtime, const EngineSettings& before, const EngineSe
   if (now.hardware_acceleration != before.hardware_acceleration) update_render_tier(runtime);
   show_frame_stats(runtime, now.frame_stats);
   apply_vertical_sync(runtime);
-  const bool text_grows = now.text_size != before.text_size || now.modern_fonts != before.modern_fonts;
-  if (runtime.match ? text_grows : now.menu_scaling != before.menu_scaling) apply_output_mode(runtime);
+  if (now.menu_scaling != before.menu_scaling && !runtime.match) apply_output_mode(runtime);
   if (now.game_options.brightness != before.game_options.brightness) apply_saved_gamma(runtime);
 }
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "ui/display-layout/bar-growth.h"
 #include "ui/display-layout/layout-mapping.h"
 #include "ui/engine-settings/dialog/dialog.h"
 
@@ -56,7 +55,7 @@ Rect settings_button_rect(const MatchLayout& layout) {
 
 Rect settings_dialog_rect(const MatchLayout& layout) {
   Rect room{layout.side_width, 0, layout.canvas_width - layout.side_width, layout.canvas_height};
-  f64 scale = panel_scale(layout);
+  f64 scale = layout.scale;
   if (keeps_to_safe_area(layout)) {
     room = safe_area(layout);
     scale = fitting(room, dialog_width, dialog_height);

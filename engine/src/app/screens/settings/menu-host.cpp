@@ -6,7 +6,6 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
-#include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/mods/running-installs.h"
 #include "app/screens/notices/player-notices.h"

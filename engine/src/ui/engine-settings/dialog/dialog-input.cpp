@@ -275,16 +275,6 @@ DialogAction dialog_pointer_up(Dialog& dialog, i32 x, i32 y) {
   return action == DialogAction::none ? DialogAction::redraw : action;
 }
 
-bool pressed_control_slides(const Dialog& dialog) {
-  if (dialog.dragging) return true;
-  const ScrolledRows rows = open_rows(dialog);
-  if (const DeveloperRow* row = developer_page(dialog) ? developer_row(rows.list, dialog.pressed) : nullptr)
-    return row->kind == DeveloperRowKind::slider || row->kind == DeveloperRowKind::switch_item;
-  const Row* row = mods_page(dialog) ? nullptr : row_of(rows, dialog.pressed);
-  const Control kind = row ? setting_row(row->setting).control : Control::button;
-  return kind == Control::slider || kind == Control::strip || kind == Control::toggle;
-}
-
 DialogAction dialog_wheel(Dialog& dialog, i32 x, i32 y, f32 amount) {
   constexpr f32 pixels_a_notch = 24;
   if (!std::isfinite(amount) || !geometry::whole.contains(x, y) || dialog.pressed != control::none ||

@@ -28,9 +28,7 @@ DialogAction dialog_pointer_down(Dialog& dialog, i32 x, i32 y);
 // Presses what lies nearest within `reach` pixels.
 DialogAction dialog_finger_down(Dialog& dialog, i32 x, i32 y, i32 reach);
 DialogAction dialog_pointer_up(Dialog& dialog, i32 x, i32 y);
-bool pressed_control_slides(const Dialog& dialog);                    // a finger moves it, and does not only tap it
 DialogAction dialog_wheel(Dialog& dialog, i32 x, i32 y, f32 amount);  // positive: away from the player
 DialogAction dialog_key(Dialog& dialog, DialogKey key);
-bool steps_sideways_only(const Dialog& dialog);  // left and right change what has the focus, and `activate` doesn't
 
 }  // namespace zq::ui::engine_settings

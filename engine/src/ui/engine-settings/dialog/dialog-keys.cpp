@@ -221,16 +221,4 @@ DialogAction dialog_key(Dialog& dialog, DialogKey key) {
   }
 }
 
-bool steps_sideways_only(const Dialog& dialog) {
-  const ScrolledRows rows = open_rows(dialog);
-  if (dialog.question_row != no_question || mods_page(dialog) || open_list(dialog, rows)) return false;
-  if (developer_page(dialog) && dialog.focused >= control::active_only) {
-    const DeveloperRow* row = developer_row(rows.list, dialog.focused);
-    return row && row->kind == DeveloperRowKind::slider;
-  }
-  const Row* row = row_of(rows, dialog.focused);
-  const Control control = row ? setting_row(row->setting).control : Control::text;
-  return control == Control::slider || control == Control::strip;
-}
-
 }  // namespace zq::ui::engine_settings

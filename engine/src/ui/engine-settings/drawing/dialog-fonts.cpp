@@ -134,7 +134,14 @@ std::size_t character_length(std::string_view text) {
 }
 
 // "RESTORE DEFAULTS" becomes "Restore defaults"; what has small letters already stays.
-std::string modern_caption(std::string_view text) { return present::sentence_case_caption(text); }
+std::string modern_caption(std::string_view text) {
+  i32 capitals = 0;
+  for (const char c : text) {
+    if (c >= 'a' && c <= 'z') return std::string{text};
+    if (c >= 'A' && c <= 'Z') ++capitals;
+  }
+  return capitals < 2 || text == "OK" ? std::string{text} : present::sentence_case_caption(text);
+}
 
 struct Written {
   std::string text;

@@ -212,10 +212,6 @@ void list_select_previous(GadgetPanel& panel, i32 index) {
   show_list(panel, index);
 }
 
-bool list_selection_visible(const GadgetPanel& panel, i32 index) {
-  return selection_visible(panel, panel.owner->records[static_cast<std::size_t>(index)]);
-}
-
 void list_select_next(GadgetPanel& panel, i32 index) {
   GadgetRecord& list = gadget_at(panel, index);
   if (!selection_visible(panel, list)) return scroll_to_selection(panel, index);

@@ -20,7 +20,6 @@ void reset_list_scroll(GadgetPanel& panel, i32 index);
 void set_list_selection(GadgetPanel& panel, std::string_view name, i32 line);  // and scrolls there
 void list_select_previous(GadgetPanel& panel, i32 index);
 void list_select_next(GadgetPanel& panel, i32 index);
-bool list_selection_visible(const GadgetPanel& panel, i32 index);
 bool list_pointer(GadgetPanel& panel, i32 index);  // whether the list was activated
 
 void update_scroll_knob_size(GadgetPanel& panel, i32 bar);  // from the list of its group

@@ -15,7 +15,6 @@
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/order-panel-host.h"
-#include "app/match/hud/unit-panel.h"
 #include "app/match/placing/build-tool.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/game-speed.h"
@@ -100,7 +99,7 @@ void choose_menu_item(Runtime& runtime, u8 item) {
       return press_match_key(runtime, SDLK_F2);
     case MenuAction::chat:
       close_sheet(runtime, false);
-      return press_chat(runtime);
+      return open_chat_line(runtime);
   }
 }
 
@@ -198,14 +197,12 @@ void control_tap(Runtime& runtime, const ControlRect& control, u64 now_ns) {
     case Control::store:
       return store_as_free_group(runtime);
     case Control::group:
-      if (hud.group_sizes[control.item] == 0) return;
-      [[fallthrough]];
     case Control::group_wedge:
       return select_group(runtime, control.item);
     case Control::pause:
       return press_match_key(runtime, SDLK_PAUSE);
     case Control::chat:
-      return press_chat(runtime);
+      return open_chat_line(runtime);
     case Control::centre:
       return press_match_key(runtime, SDLK_SPACE);
     case Control::follow:

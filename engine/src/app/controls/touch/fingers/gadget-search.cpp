@@ -8,8 +8,6 @@
 #include "app/controls/touch/made-input.h"
 #include "app/controls/touch/placed-hud.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/output/frame-painter.h"
-#include "app/drawing/scene/feature-draws.h"
 #include "app/drawing/scene/motion/unit-picking.h"
 #include "app/match/hud/hud-strips.h"
 #include "app/match/hud/side-column/build-pages.h"
@@ -33,7 +31,6 @@
 #include "ui/engine-settings/dialog/dialog-input.h"
 #include "ui/gadgets/layout-input.h"
 #include "ui/multiplayer/screen-input.h"
-#include "view/pointer.h"
 #include "view/world-view.h"
 
 namespace zq::app::touch_dispatch_access {

@@ -5,7 +5,6 @@
 #include "app/controls/input/match-hotkeys.h"
 #include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/made-input.h"
-#include "app/core/runtime/runtime.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/selection/squads.h"
 

@@ -21,7 +21,7 @@ struct Extent {
 Extent across(const Area& area) { return {area.x, area.x + area.width}; }
 Extent down(const Area& area) { return {area.y, area.y + area.height}; }
 
-// What lies above the cells, or below them.
+// What lies above the cells.
 struct Header {
   Extent span;  // that may be written in
   std::vector<Extent> rows;
@@ -43,23 +43,15 @@ struct Header {
   }
 };
 
-bool heads_below_cells(const PaintContext& c) {
-  const ControlRect* close = c.frame.find(Control::close_drawer);
-  return close && close->rect.y >= ui::touch_hud::bottom(c.frame.drawer_area);
-}
-
 Header header_of(const PaintContext& c, const Area& sheet) {
   const Area cells = c.area(c.frame.drawer_area);
-  const Extent band =
-      heads_below_cells(c)
-          ? Extent{down(cells).to, down(sheet).to}
-          : Extent{sheet.y, cells.height > 0 && cells.y > sheet.y ? cells.y : sheet.y + c.pt(usual_band)};
+  const Extent band{sheet.y, cells.height > 0 && cells.y > sheet.y ? cells.y : sheet.y + c.pt(usual_band)};
   Header header{{sheet.x + c.pt(margin), across(sheet).to - c.pt(margin)}, {}, {}};
   for (const ControlRect& control : c.frame.all()) {
     const Area area = c.area(control.rect);
     const bool within = area.x >= sheet.x && across(area).to <= across(sheet).to && area.y >= sheet.y &&
                         down(area).to <= down(sheet).to;
-    if (!within || area.y >= band.to || area.y < band.from) continue;
+    if (!within || area.y >= band.to) continue;
     header.obstacles.push_back(area);
     const Extent own = down(area);
     const auto row = std::ranges::find_if(header.rows, [&](const Extent& known) { return known.overlaps(own); });
@@ -79,7 +71,7 @@ std::optional<f32> line_below_cells(const PaintContext& c, const Area& sheet) {
   f32 lowest = c.frame.drawer_cells.count ? sheet.y : down(c.area(c.frame.drawer_area)).to;
   for (const Rect& cell : c.frame.drawer_cells.all()) lowest = std::max(lowest, down(c.area(cell)).to);
   const f32 room = down(sheet).to - lowest;
-  if (heads_below_cells(c) || lowest <= sheet.y || room < c.pt(least_line)) return {};
+  if (lowest <= sheet.y || room < c.pt(least_line)) return {};
   return lowest + std::min(room, c.pt(highest_line)) / 2;
 }
 
@@ -110,7 +102,7 @@ void paint_drawer_heading(const PaintContext& c) {
   const Area sheet = c.area(c.frame.sheet);
   Header header = header_of(c, sheet);
   const std::optional<f32> line = line_below_cells(c, sheet);
-  const std::string title = c.caption_words(c.hud.drawer_title.empty() ? "BUILD" : c.hud.drawer_title);
+  const std::string title = c.words(c.hud.drawer_title.empty() ? "BUILD" : c.hud.drawer_title);
   const bool title_below = !paint_title_in_header(c, header, title) && line;
   if (title_below) c.text_from(title, 9.5f, {header.span.from, *line}, 0.6f * sheet.width, muted_colour);
 

@@ -63,7 +63,6 @@ Icon control_icon(const HudState& hud, const ControlRect& control) {
     case Control::queue: return Icon::house;
     case Control::add: case Control::store: return Icon::plus;
     case Control::clear: case Control::cancel_placement: return Icon::cross;
-    case Control::close_drawer: return Icon::chevron_left;
     case Control::select: return Icon::dashed_box;
     case Control::pause: return Icon::pause;
     case Control::speed: return Icon::gauge;
@@ -77,7 +76,7 @@ Icon control_icon(const HudState& hud, const ControlRect& control) {
     case Control::zoom_out: return Icon::zoom_out;
     case Control::zoom_in: return Icon::zoom_in;
     case Control::more: return Icon::dots;
-    case Control::page_previous: return Icon::chevron_left;
+    case Control::close_drawer: case Control::page_previous: return Icon::chevron_left;
     case Control::page_next: return Icon::chevron_right;
     case Control::rail_order:
       return rail_slot(hud, control.item).more ? Icon::dots : order_icon(rail_slot(hud, control.item).order);
@@ -91,6 +90,8 @@ Arrangement arrangement_of(const PaintContext& c, Control control, const Content
   const Arrangement by_size = height >= 40 ? Arrangement::stacked : Arrangement::beside;
   if (content.icon == Icon::none) return Arrangement::text_only;
   switch (control) {
+    case Control::store:
+      return width < 56 ? Arrangement::icon_only : by_size;
     case Control::pause:
     case Control::menu:
       if (width < 56 && height < 56) return Arrangement::icon_only;
@@ -132,15 +133,13 @@ Content content_of(const PaintContext& c, const ControlRect& control, const Area
   return content;
 }
 
-void paint_content(const PaintContext& c, Content content, const Area& area, Rgba colour) {
+void paint_content(const PaintContext& c, const Content& content, const Area& area, Rgba colour) {
   const Spot centre = centre_of(area);
   const f32 room = area.width - c.pt(8);
   if (content.arrangement == Arrangement::icon_only) {
     return c.icon(content.icon, centre, std::min(0.55f * std::min(area.width, area.height), c.pt(22)), colour);
   }
-  const bool beside = content.arrangement == Arrangement::beside;
-  content.points = c.fitting_points(content.caption, content.points, beside ? room - c.pt(22) : room);
-  if (beside) {
+  if (content.arrangement == Arrangement::beside) {
     const f32 text = std::min(c.text_width(content.caption, content.points), room - c.pt(22));
     const f32 left = centre.x - (c.pt(22) + text) / 2;
     c.icon(content.icon, {left + c.pt(8), centre.y}, c.pt(16), colour);
@@ -174,13 +173,12 @@ void paint_group_chip(const PaintContext& c, const ControlRect& control, const A
   std::string count = std::to_string(units);
   if (wide) count = units == 1 ? c.caption_words("1 UNIT") : count + " " + c.caption_words("UNITS");
   const f32 points = wide ? 17 : 15, room = area.width - c.pt(8);
-  const Rgba colour = dimmed(label_colour, units == 0);
   const auto half_line = [&c](f32 size) {
     return (capital_height * static_cast<f32>(c.pixel_size(size)) + c.pt(5)) / 2;
   };
   c.text_centred(std::to_string(control.item), points, {centre.x, centre.y - half_line(8)}, room,
-                 selected ? lit_colour : colour);
-  c.text_centred(count, 8, {centre.x, centre.y + half_line(points)}, room, colour);
+                 selected ? lit_colour : label_colour);
+  c.text_centred(count, 8, {centre.x, centre.y + half_line(points)}, room, label_colour);
 }
 
 void paint_pad_chip(const PaintContext& c, const ControlRect& control, const Area& area, Rgba colour) {

@@ -10,7 +10,7 @@ namespace {
 
 // Without glyphs the buttons are named.
 std::string piece_words(const PaintContext& c, const HintPart& part) {
-  const std::string words = c.caption_words(part.words);
+  const std::string words = c.words(part.words);
   return part.chord && !c.hud.pad.badges ? hint_words({{part.chord, words}}, c.hud.pad.glyphs) : words;
 }
 
@@ -77,22 +77,19 @@ bool PaintContext::pressed(Control control, u8 item) const {
 }
 
 // The program's own texts are UTF-8. Names and translations of the game may be in its code page; the fonts want UTF-8.
+std::string PaintContext::words(std::string_view english) const {
+  return english.empty() ? "" : present::decode_game_text(translate(std::string{english}), true);
+}
+
 std::string PaintContext::caption_words(std::string_view english) const {
-  if (english.empty()) return {};
-  const std::string words = present::decode_game_text(translate(std::string{english}), true);
-  return present::game_text_settings().modern_interface ? present::sentence_case_caption(words) : words;
+  const std::string own = words(english);
+  return present::game_text_settings().modern_interface ? present::sentence_case_caption(own) : own;
 }
 
 i32 PaintContext::pixel_size(f32 points) const { return std::max(6, trunc_i32(std::round(pt(points)))); }
 
 f32 PaintContext::text_width(std::string_view text, f32 points) const {
   return fonts ? static_cast<f32>(touch_paint::text_width(*fonts, text, pixel_size(points), true)) : 0;
-}
-
-f32 PaintContext::fitting_points(std::string_view text, f32 points, f32 room) const {
-  constexpr f32 least = 7;
-  while (points > least && text_width(text, points) > room) points -= 0.5f;
-  return points;
 }
 
 f32 PaintContext::text_from(std::string_view text, f32 points, Spot left, f32 room, Rgba colour) const {

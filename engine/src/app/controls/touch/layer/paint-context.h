@@ -46,10 +46,10 @@ struct PaintContext {
   Area area(const Rect& rect) const;
   bool pressed(Control control, u8 item) const;
 
+  std::string words(std::string_view english) const;  // in the player's language
   std::string caption_words(std::string_view english) const;
   i32 pixel_size(f32 points) const;
   f32 text_width(std::string_view text, f32 points) const;
-  f32 fitting_points(std::string_view text, f32 points, f32 room) const;  // smaller, but never too small to read
   // Both cut the text to `room`. The first answers how wide it is.
   f32 text_from(std::string_view text, f32 points, Spot left, f32 room, Rgba colour) const;
   void text_centred(std::string_view text, f32 points, Spot centre, f32 room, Rgba colour) const;

@@ -13,7 +13,7 @@ constexpr f32 title_points = 11.5f, hint_points = 9.5f;
 // The hint gives way to the title.
 void paint_title_and_hint(const PaintContext& c, std::string_view english_title, std::string_view english_hint,
                           const Area& pill, f32 end) {
-  const std::string title = c.caption_words(english_title), hint = c.caption_words(english_hint);
+  const std::string title = c.words(english_title), hint = c.words(english_hint);
   const f32 start = pill.x + c.pt(14), y = centre_of(pill).y;
   const f32 title_width = std::min(c.text_width(title, title_points), end - start);
   const f32 hint_at = title.empty() ? 0 : title_width + c.pt(10), room = end - start - hint_at;
@@ -56,19 +56,11 @@ void paint_sheet_focus(const PaintContext& c) {
   }
 }
 
-// Only the name before the colon is written like a caption.
-std::string tip_words(const PaintContext& c) {
-  const std::string tip = present::decode_game_text(c.translate(c.hud.tip.text), true);
-  const std::size_t colon = tip.find(':');
-  if (colon == tip.npos || !present::game_text_settings().modern_interface) return c.caption_words(c.hud.tip.text);
-  return present::sentence_case_caption(tip.substr(0, colon)) + tip.substr(colon);
-}
-
 void paint_tip(const PaintContext& c) {
   const Area box = c.area(c.frame.tip);
   c.panel(box, c.pt(6), panel_colour, lit_colour);
   if (!c.fonts) return;
-  const std::string text = tip_words(c);
+  const std::string text = c.words(c.hud.tip.text);
   for (f32 points = 10;; --points) {
     auto lines = wrap_text(*c.fonts, text, c.pixel_size(points), true, trunc_i32(box.width - c.pt(16)));
     const f32 line_height = 1.25f * static_cast<f32>(c.pixel_size(points));
@@ -92,7 +84,6 @@ bool of_ring(Control control) {
 }  // namespace
 
 void paint_controls(const PaintContext& c) {
-  if (!empty(c.frame.top_bar)) c.panel(c.area(c.frame.top_bar), c.pt(4), panel_colour);
   if (!empty(c.frame.hint)) paint_status(c);
   if (!empty(c.frame.banner)) paint_banner(c);
   // The layout has left out all that would lie below the sheet.

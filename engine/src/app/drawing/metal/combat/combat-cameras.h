@@ -38,12 +38,13 @@ struct CombatCameras {
   bool panel_wants_scene = false, major_strike = false;
   kry::render::CameraPair panel_cameras{};
   std::array<bool, 2> panel_feed_live{true, true};
-  kry::render::ViewVolume panel_view{panel_cameras[0]};  // of the one that is drawn
+  std::array<kry::render::ViewVolume, 2> panel_views{kry::render::ViewVolume{{}}, kry::render::ViewVolume{{}}};
 };
 
 // --- combat-feed.cpp ---
 
 void direct_combat_cameras(Runtime&, MetalState& state);  // once a frame, when camera and fog are up to date
+void add_scenery_subjects(Runtime&, MetalState& state);   // when the draw list is full; only measurements heed them
 void frame_the_action(Runtime&, MetalState& state);  // by the ground camera that was just entered, if a unit is seen
 
 // --- panel-control.cpp ---

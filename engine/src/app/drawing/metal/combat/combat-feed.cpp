@@ -2,6 +2,8 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/metal/combat/combat-cameras.h"
 #include "app/drawing/metal/state.h"
+#include "app/drawing/metal/wreckage/wreckage.h"
+#include "app/drawing/scene/match-models.h"
 #include "app/match/setup/match-content.h"
 #include "app/outside/control/local-control.h"
 #include "render/cameras/aiming.h"
@@ -239,7 +241,7 @@ void choose_panel_cameras(Runtime& runtime, const MetalState& state, CombatCamer
     if (camera) combat.panel_cameras[view] = *camera;
     combat.panel_cameras[view].aspect = aspect;
   }
-  combat.panel_view = render::ViewVolume{combat.panel_cameras[0]};
+  combat.panel_views = {render::ViewVolume{combat.panel_cameras[0]}, render::ViewVolume{combat.panel_cameras[1]}};
   combat.major_strike = combat.closeup_planner.current() && combat.closeup_planner.current()->major;
   if (!state.view.follow_action) combat.framed_subject = combat.closeup_planner.combat().subject();
 }
@@ -265,6 +267,27 @@ void direct_combat_cameras(Runtime& runtime, MetalState& state) {
   if (state.panel_live) choose_panel_cameras(runtime, state, combat);
   combat.combat_camera_ms += render::milliseconds_between(began, render::PanelClock::now());
   ++combat.combat_camera_frames;
+}
+
+void add_scenery_subjects(Runtime& runtime, MetalState& state) {
+  if (!state.view.follow_action && !state.panel_live) return;
+  if (!state.materials.world_profile && !state.scene.atmosphere) return;
+  CombatCameras& combat = state.combat.make();
+  const auto add = [&](const render::ScenerySource& source) {
+    const render::SceneryBounds bounds = state.scenery.bounds(source);
+    if (!bounds.valid || !render::seen(source.position, state.scene)) return;
+    combat.subjects.push_back(
+        {.centre = bounds.center, .radius = bounds.radius, .half_extents = bounds.half_extents, .scenery = true});
+    ++combat.feature_subjects;
+  };
+  const WorldDrawList& draws = match_models(runtime).draws;
+  const FeatureDef* definitions = state.match->world.feature_defs;
+  for (const ModelDraw& model : draws.models)
+    if (model.feature)
+      add(object_feature_source(state.wreckage.make().scenery, definitions[model.feature->feature], *model.feature));
+  for (const SpriteDraw& sprite : draws.sprites)
+    if (sprite.feature && sprite.frame && !sprite.shadow)
+      add(scenery_source(definitions[sprite.feature->feature], scene_point(sprite.position), *sprite.frame));
 }
 
 void frame_the_action(Runtime& runtime, MetalState& state) {

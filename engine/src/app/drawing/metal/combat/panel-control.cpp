@@ -34,11 +34,6 @@ render::CinematicPanel* panel_over_match(const Runtime& runtime) {
   return runtime.state.screen == Screen::match ? panel_of(metal_state(runtime)) : nullptr;
 }
 
-// A docked panel would cover the dialogs of the match's menu.
-bool has_room(const Runtime& runtime, const render::CinematicPanel& panel) {
-  return runtime.state.screen == Screen::match && !(panel.docked() && match_menu_shown(runtime));
-}
-
 void note_whether_live(MetalState& state) {
   const render::CinematicPanel* panel = panel_of(&state);
   state.panel_live = panel && panel->visible() && !panel->paused();
@@ -115,15 +110,17 @@ bool metal_cinematic_active(const Runtime& runtime) {
 }
 
 bool metal_cinematic_contains(const Runtime& runtime, const FixedVec3& point) {
-  constexpr f32 reach = 96;  // of a large building from its foot
   const MetalState* state = metal_state(runtime);
-  return state && state->panel_live && state->combat.get()->panel_view.sphere_visible(scene_point(point), reach);
+  return state && state->panel_live &&
+         std::ranges::any_of(state->combat.get()->panel_views, [&](const render::ViewVolume& view) {
+           return view.sphere_visible(scene_point(point), 0);
+         });
 }
 
 void prepare_cinematic_panel(Runtime& runtime, MetalState& state) {
   CombatCameras& combat = state.combat.make();
   if (!std::exchange(combat.panel_tried, true)) combat.panel = open_panel(runtime, state);
-  if (combat.panel && has_room(runtime, *combat.panel)) combat.panel->set_session_active(true);
+  if (combat.panel) combat.panel->set_session_active(true);
   note_whether_live(state);
 }
 
@@ -170,7 +167,7 @@ void poll_cinematic_panel(Runtime& runtime) {
   share_pointer(runtime, panel && panel->visible());
   if (!panel) return;
   CombatCameras& combat = *state->combat.get();
-  panel->set_session_active(has_room(runtime, *panel) && runtime.match && live_metal_state(runtime));
+  panel->set_session_active(runtime.state.screen == Screen::match && runtime.match && live_metal_state(runtime));
   panel->poll();
   note_whether_live(*state);
   run_panel_clock(runtime, combat, state->panel_live);

@@ -7,7 +7,6 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/metal/combat/combat-cameras.h"
 #include "app/drawing/metal/state.h"
-#include "app/drawing/metal/wreckage/wreckage.h"
 #include "app/drawing/scene/match-models.h"
 #include "base/code-page.h"
 #include "base/enum-rows.h"
@@ -25,28 +24,6 @@ using base::JsonLine;
 template <std::size_t size>
 std::string field_text(const char (&field)[size]) {
   return base::decode_game_text({field, strnlen(field, size)}, true);
-}
-
-// No camera is placed by the scenery, so it is measured only here.
-std::vector<render::CombatSubject> subjects_with_scenery(Runtime& runtime, MetalState& state, CombatCameras& combat) {
-  std::vector<render::CombatSubject> subjects = combat.subjects;
-  if (!state.materials.world_profile && !state.scene.atmosphere) return subjects;
-  const auto add = [&](const render::ScenerySource& source) {
-    const render::SceneryBounds bounds = state.scenery.bounds(source);
-    if (!bounds.valid || !render::seen(source.position, state.scene)) return;
-    subjects.push_back(
-        {.centre = bounds.center, .radius = bounds.radius, .half_extents = bounds.half_extents, .scenery = true});
-    ++combat.feature_subjects;
-  };
-  const WorldDrawList& draws = match_models(runtime).draws;
-  const FeatureDef* definitions = state.match->world.feature_defs;
-  for (const ModelDraw& model : draws.models)
-    if (model.feature)
-      add(object_feature_source(state.wreckage.make().scenery, definitions[model.feature->feature], *model.feature));
-  for (const SpriteDraw& sprite : draws.sprites)
-    if (sprite.feature && sprite.frame && !sprite.shadow)
-      add(scenery_source(definitions[sprite.feature->feature], scene_point(sprite.position), *sprite.frame));
-  return subjects;
 }
 
 JsonLine describe_observer(const render::CombatCameraState& cameras, const CombatCameras& combat, std::size_t view) {
@@ -102,14 +79,13 @@ auto sprite_row(const World& world, const SpriteDraw& sprite) {
                     int{static_cast<i8>(feature.height)}};
 }
 
-std::string describe_decision(Runtime& runtime, const MetalState& state,
-                              std::span<const render::CombatSubject> subjects) {
+std::string describe_decision(Runtime& runtime, const MetalState& state) {
   const CombatCameras& combat = *state.combat.get();
   const render::Camera& map = state.view.saved_map_view->camera;
   const render::CombatCameraState& observers =
       state.panel_live ? combat.closeup_planner.combat() : combat.ground_cameras;
   std::vector<decltype(subject_row({}))> subject_rows;
-  for (const render::CombatSubject& subject : subjects) subject_rows.push_back(subject_row(subject));
+  for (const render::CombatSubject& subject : combat.subjects) subject_rows.push_back(subject_row(subject));
   std::vector<decltype(sprite_row(state.match->world, {}))> sprite_rows;
   for (const SpriteDraw& sprite : match_models(runtime).draws.sprites)
     if (sprite.frame && !sprite.shadow) sprite_rows.push_back(sprite_row(state.match->world, sprite));
@@ -149,15 +125,14 @@ std::optional<GroundActionReceipt> metal_ground_action_receipt(Runtime& runtime)
   if (!state || !state->view.on_ground() || !state->view.follow_action || !state->view.saved_map_view)
     return std::nullopt;
   CombatCameras& combat = state->combat.make();
-  const auto subjects = subjects_with_scenery(runtime, *state, combat);
   if (const std::filesystem::path folder = ground_evidence_folder(runtime.options); !folder.empty()) {
-    std::ofstream{folder / "subjects.jsonl", std::ios::app} << describe_decision(runtime, *state, subjects) << '\n';
+    std::ofstream{folder / "subjects.jsonl", std::ios::app} << describe_decision(runtime, *state) << '\n';
     write_terrain_once(folder / "camera-terrain.json", *state->world.terrain);
   }
   return GroundActionReceipt{
       state->view.camera, combat.framed_subject,
       render::measure_combat_framing(state->view.camera, combat.framed_subject, state->view.saved_map_view->camera,
-                                     state->world.terrain.get(), subjects)};
+                                     state->world.terrain.get(), combat.subjects)};
 }
 
 }  // namespace zq::app

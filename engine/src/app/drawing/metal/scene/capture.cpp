@@ -29,8 +29,7 @@ void apply_settings(const Capture& capture, render::QualityPreset preset) {
   capture.state.motion_recorder = capture.runtime.metal_view.make().watcher;
   scene.draw_observer = nullptr;
   scene.shadow_map_size = quality.shadow_map_size;
-  scene.cast_shadows =
-      quality.shadow_map_size && capture.models.draws.shadow_level && (options & model::display_shadows);
+  scene.cast_shadows = quality.shadow_map_size && capture.models.draws.shadow_level;
   scene.lighting = options & model::display_shaded;
   scene.brightness = output_layers(capture.runtime).gamma.factor;
   scene.sample_count = quality.sample_count;
@@ -153,6 +152,7 @@ void capture_scene(Runtime& runtime, MetalState& state) {
   capture_fragments(capture);
   release_unused(state);
   if (runtime.options.showcase != Showcase::none) probe_motion(capture);
+  add_scenery_subjects(runtime, state);
   offer_scene_to_panel(state);
   if (state.view.on_ground()) apply_cinematic_poses(state.models, state.scene);
   state.counters.pose_override_frames += state.models.cinematic_pieces > 0;

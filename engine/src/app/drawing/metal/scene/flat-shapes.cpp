@@ -46,15 +46,6 @@ SharedTexture billboard_texture(MetalState& state, const RenderedFrame& frame) {
   return known = std::make_shared<const render::Texture>(std::move(texture));
 }
 
-// One unit, but at least a pixel of the scene: a thinner line would show in pieces or not at all.
-f32 beam_width(const MetalState& state, Vec3 middle) {
-  const render::Camera& camera = state.view.camera;
-  const f32 pixels = static_cast<f32>(std::max(state.target.scene_height, 1));
-  const f32 height =
-      camera.is_perspective() ? 2 * std::tan(camera.fov / 2) * length(middle - camera.eye) : camera.view_height;
-  return state.target.scene_height > 0 ? std::max(1.0f, height / pixels) : 1;
-}
-
 }  // namespace
 
 void add_beam(MetalState& state, Vec3 from, Vec3 to, render::Vec4 colour) {
@@ -65,9 +56,8 @@ void add_beam(MetalState& state, Vec3 from, Vec3 to, render::Vec4 colour) {
                   {.position = {1, 0.5f, 0}},
                   {.position = {0, 0.5f, 0}}}});
   const Vec3 way = to - from, side = normalize(cross(way, state.view.camera.ray_direction()));
-  const f32 width = beam_width(state, from + way * 0.5f);
   state.scene.instances.push_back({.mesh = mesh,
-                                   .model = render::from_columns(way, side * width, cross(normalize(way), side), from),
+                                   .model = render::from_columns(way, side, cross(normalize(way), side), from),
                                    .tint = colour,
                                    .translucent = true,
                                    .material = state.materials.default_effect_material,

@@ -92,9 +92,6 @@ void bind_defaults(MetalState& state, const std::string& map_name) {
   MetalMaterials& materials = state.materials;
   materials.default_object_material = bound_or(materials, "default:object", {.metallic = 0.18f, .roughness = 0.65f});
   materials.default_water_material = bound_or(materials, "default:water", {.roughness = 0.14f});
-  if (materials.selected_world_pack &&
-      materials.selected_world_pack->has("default:water"))  // a planet's sea may be lava
-    materials.default_water_material = bound_world_material(materials, "default:water");
   materials.default_effect_material = bound_or(materials, "default:effect", {.unlit = true});
   materials.plain_object_material = plain_form(materials.default_object_material);
   if (materials.world_profile) return;

@@ -22,21 +22,6 @@ const render::UnitVisualSurface* largest_surface(const render::UnitVisualPiece& 
   return best;
 }
 
-PaintSpot largest_paint(const render::Mesh& mesh) {
-  PaintSpot spot;
-  f32 largest = 0;
-  for (std::size_t i = 0; i + 2 < mesh.indices.size(); i += 3) {
-    const auto corner = [&](std::size_t k) -> const render::Vertex& { return mesh.vertices[mesh.indices[i + k]]; };
-    const render::Vertex &a = corner(0), &b = corner(1), &c = corner(2);
-    const f32 area = render::length(render::cross(b.position - a.position, c.position - a.position));
-    if (!(area > largest)) continue;
-    largest = area;
-    const f32 painted = std::abs((b.uv.x - a.uv.x) * (c.uv.y - a.uv.y) - (c.uv.x - a.uv.x) * (b.uv.y - a.uv.y));
-    spot = {{(a.uv.x + b.uv.x + c.uv.x) / 3, (a.uv.y + b.uv.y + c.uv.y) / 3}, std::sqrt(painted / area)};
-  }
-  return spot;
-}
-
 std::string_view reason_for(const FragmentFinish& finish) {
   if (!finish.fallback) return finish.owner ? "matched-owner" : "matched-structure";
   return finish.owner ? "source-unmarked-replacement-owner" : "source-marked-replacement-structure";
@@ -63,7 +48,6 @@ FragmentFinish fragment_finish(MetalState& state, const formats::objects3d::Obje
   if (!surface) surface = largest_surface(pieces[loose->second.piece], !emblem);
   if (!surface) return none("no-eligible-replacement-finish");
   finish.material = surface->material;
-  finish.paint = largest_paint(*surface->meshes[0].mesh);
   finish.owner = surface->tinted;
   finish.fallback = surface->tinted != emblem;
   finish.surface_name = surface->name;

@@ -5,17 +5,10 @@
 
 namespace zq::app {
 
-// One picture may hold many paints, so a shard shows the neighbourhood of one place on it.
-struct PaintSpot {
-  kry::render::Vec2 middle;  // of the surface's largest face
-  f32 per_unit = 0;          // how much of the picture a world unit takes
-};
-
 struct FragmentFinish {
   SharedMaterial material;  // null: there is none, see `reason`
-  PaintSpot paint;
-  bool owner = false;     // takes the team's colour
-  bool fallback = false;  // the piece has only surfaces of the other kind
+  bool owner = false;       // takes the team's colour
+  bool fallback = false;    // the piece has only surfaces of the other kind
   std::string owner_name, piece_name, surface_name;
   std::string_view reason = "invalid-source";
 };

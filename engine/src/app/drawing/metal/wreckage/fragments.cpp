@@ -1,6 +1,7 @@
 #include "app/drawing/metal/wreckage/fragments.h"
 
 #include "app/drawing/metal/state.h"
+#include "app/drawing/metal/wreckage/fragment-finishes.h"
 #include "app/drawing/metal/wreckage/wreckage.h"
 #include "app/match/setup/match-content.h"
 #include "present/model/loose-models.h"
@@ -64,7 +65,6 @@ FragmentMesh bind(const Shard& shard, const FragmentMesh::Source& source, Loaded
   FragmentMesh bound;
   bound.source = source;
   bound.material = finish.material;
-  bound.paint = finish.paint;
   bound.finished = finish.material != nullptr;
   bound.owner_finish = finish.owner;
   bound.fallback_finish = finish.fallback;
@@ -90,27 +90,14 @@ render::Vec4 slab_colour(const Shard& shard) {
   return render::palette_tint(shard.state.palette, static_cast<u8>(shard.fragment.colour));
 }
 
-void paint_faces(render::Mesh& mesh, const PaintSpot& paint) {
-  constexpr std::size_t corners = 4;
-  for (std::size_t first = 0; first + corners <= mesh.vertices.size(); first += corners) {
-    const std::span face{&mesh.vertices[first], corners};
-    render::Vec2 middle{};
-    for (const render::Vertex& corner : face) middle.x += corner.uv.x / corners, middle.y += corner.uv.y / corners;
-    for (render::Vertex& corner : face) {
-      corner.uv = {paint.middle.x + (corner.uv.x - middle.x) * paint.per_unit,
-                   paint.middle.y + (corner.uv.y - middle.y) * paint.per_unit};
-    }
-  }
-}
-
 // Null for a quadrilateral without any area.
 SharedMesh slab_mesh(const Shard& shard) {
+  constexpr f32 finish_repeat = 8;  // world units
   std::array<render::Quad, 6> faces;
   for (std::size_t side = 0; side < faces.size(); ++side) faces[side] = shard.face(side);
-  auto mesh = render::fragment_surface_mesh(faces, slab_colour(shard), shard.kept.finished ? 1 : 0);
+  auto mesh = render::fragment_surface_mesh(faces, slab_colour(shard), shard.kept.finished ? finish_repeat : 0);
   if (!mesh && shard.triangle()) throw UnitVisualFailure("invalid triangular surface fragment");
   if (!mesh) return nullptr;
-  if (shard.kept.finished) paint_faces(*mesh, shard.kept.paint);
   render::fit_bounds(*mesh);
   SharedMesh made = std::make_shared<const render::Mesh>(std::move(*mesh));
   return shard.triangle() && shard.kept.finished ? share_fragment_mesh(shard.all.shared, std::move(made)) : made;

@@ -1,7 +1,7 @@
 // Fragments in the scene: the shards of a unit that bursts, as chunks of its replacement or as slabs.
 #pragma once
 
-#include "app/drawing/metal/wreckage/fragment-finishes.h"
+#include "app/drawing/metal/wreckage/fragment-cells.h"
 #include "app/drawing/scene/world-draw-list.h"
 #include "base/sha256.h"
 
@@ -28,7 +28,6 @@ struct FragmentMesh {
 
   Source source;
   SharedMaterial material;
-  PaintSpot paint;
   bool finished = false, owner_finish = false, fallback_finish = false;
   u64* receipt = nullptr;  // counts the draws of one that has no exact finish
 

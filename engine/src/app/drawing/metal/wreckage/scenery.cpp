@@ -14,8 +14,6 @@ namespace {
 
 namespace render = kry::render;
 
-constexpr i32 widest_scenery = 16;  // plots
-
 render::ScenerySource frameless_source(const FeatureDef& definition, render::Vec3 position) {
   const std::string_view name{definition.name, strnlen(definition.name, sizeof definition.name)};
   return {.name = name,
@@ -49,10 +47,6 @@ void count_level(SceneryRecords& records, const render::Instance& instance, cons
 render::ScenerySource scenery_source(const FeatureDef& definition, render::Vec3 position,
                                      const formats::gaf::RenderedFrame& frame) {
   render::ScenerySource source = frameless_source(definition, position);
-  // A tree stands on one plot, but its crown is as wide as its picture.
-  const i32 covered = std::min((frame.width + plot_size / 2) / plot_size, widest_scenery);
-  source.footprint_x = std::max(source.footprint_x, covered);
-  source.footprint_z = std::max(source.footprint_z, covered);
   source.frame_width = frame.width;
   source.frame_height = frame.height;
   source.frame_origin_x = frame.origin_x;

@@ -19,7 +19,6 @@
 #include "app/screens/text/game-text.h"
 #include "app/screens/text/interface-texts.h"
 #include "base/ascii.h"
-#include "data/data-layout.h"
 #include "present/text/game-text.h"
 #include "sim/match-runtime/match.h"
 #include "ui/controls/keyboard-profile.h"

@@ -28,7 +28,6 @@
 #include "ui/gadgets/gadget-kinds.h"
 #include "ui/hud/orders/build-buttons.h"
 #include "ui/hud/orders/build-menu.h"
-#include "ui/hud/orders/order-commands.h"
 #include "ui/hud/readouts.h"
 
 namespace zq::app {
@@ -63,7 +62,6 @@ void arm_building(Runtime& runtime, u16 type, const std::string& button) {
   CommandState& command = command_state(runtime);
   command.build_type = type;
   command.builder_type = shown_unit(runtime.match.get(), pointer_state(runtime)).unit->type_index;
-  command.queues = false;
   arm_command(runtime, OrderCommand::build_site);
   runtime.state.status_text = "Place " + button + ": click the map";
 }

@@ -5,7 +5,6 @@
 
 #include "app/core/clocks/frame-clock.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/metal/metal-view.h"
 #include "app/drawing/output/frame-painter.h"
 #include "app/match/hud/unit-panel.h"
 #include "app/match/view/camera/world-scaling.h"
@@ -133,12 +132,6 @@ void scroll_match_view(Runtime& runtime, i32 dx, i32 dy, f64 distance) {
   const MapPoint before = view_camera(runtime);
   const FinePoint offset = view_offset(runtime);
   const f64 way = distance / divisor(camera.zoom), fraction = camera.scroll_remainder;
-  if (metal_map_turn(runtime) != 0) {
-    stop_match_tracking(runtime);
-    camera.anchor.active = false;
-    const FinePoint step = way_on_map(runtime, {dx * way, dy * way});
-    return place_match_view(runtime, before.x + offset.x + step.x, before.y + offset.y + step.y);
-  }
   const f64 whole = std::floor(fraction + way);
   camera.scroll_remainder = fraction + way - whole;
   const auto sign = [](i32 value) { return value > 0 ? 1 : value < 0 ? -1 : 0; };

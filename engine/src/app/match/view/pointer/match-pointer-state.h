@@ -20,7 +20,6 @@ struct LeftDrag {
   bool active = false;
   FixedVec3 press, current;  // whole map pixels
   u32 press_tick = 0;
-  f32 x = 0, y = 0;  // where it began, on the canvas
 };
 
 // A right press over the ground: an order, or the map pulled along.
@@ -79,9 +78,6 @@ MapPoint game_screen_canvas(Runtime&, MapPoint point);
 std::optional<FixedVec3> match_world_point(Runtime&, f32 x, f32 y);
 std::optional<FixedVec3> match_pointer_ground(Runtime&, f32 x, f32 y);  // nearest on the battlefield, whole pixels
 
-// Nobody has been there, and the picture is black: nothing is told of what lies there.
-bool shows_unexplored(Runtime&, f32 x, f32 y);
-
 void update_match_pointer(Runtime&, f32 x, f32 y);
 u16 unit_at_pointer(Runtime&);  // the frontmost on the battlefield, or on the megamap in its place; 0 for none
 void record_pointer_event(Runtime&, const SDL_Event& event);
@@ -91,8 +87,5 @@ bool unit_on_screen(Runtime&, u16 unit);
 sim::selection::Hooks selection_hooks(Runtime&);
 sim::gameplay_input::OrderCursorHooks order_cursor_hooks(Runtime&);
 sim::gameplay_input::OrderCursor pick_match_cursor(Runtime&);
-
-// Where a way across the screen leads on the map, which a 3D view may show turned.
-FinePoint way_on_map(Runtime&, FinePoint way);
 
 }  // namespace zq::app

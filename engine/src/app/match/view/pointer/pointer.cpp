@@ -51,7 +51,7 @@ void update_pointer(Runtime& runtime, f32 x, f32 y) {
   if (runtime.options.trace_input) trace_pointer(runtime, x, y);
 }
 
-void pick_cursor_unit(Runtime& runtime, bool) {
+void pick_cursor_unit(Runtime& runtime) {
   if (runtime.state.screen != Screen::match || !runtime.match) return;
   // The unit whose page is open may have died, or left the selection in another way. The last of a group shows its own.
   const u16 shown = pointer_state(runtime).primary_unit;

@@ -8,6 +8,6 @@ namespace zq::app {
 class Runtime;
 
 void update_pointer(Runtime&, f32 x, f32 y);  // in the frame's coordinates
-void pick_cursor_unit(Runtime&, bool pressed);
+void pick_cursor_unit(Runtime&);
 
 }  // namespace zq::app

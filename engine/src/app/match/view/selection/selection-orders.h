@@ -17,6 +17,5 @@ std::string issue_selection_orders(Runtime&, OrderCommand command, u16 target, c
                                    bool queued);
 // The same by a click: says so to the player, and the command is no longer armed.
 void carry_out(Runtime&, OrderCommand command, u16 target, const std::optional<FixedVec3>& ground, bool queued);
-// A click where the pointer is would only take back what is queued: the same orders for the same place.
 
 }  // namespace zq::app
