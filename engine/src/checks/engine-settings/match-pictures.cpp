@@ -294,7 +294,7 @@ void MatchPictureCheck::presented_as_composed() {
   lay_settings_over(backdrop);
   Surface composed_frame = composed();
   driver_.require(same_shape(presented, composed_frame), "the presented frame is not the composed frame's size");
-  if (exact_ && !display_gamma_table(runtime_)) require_presented(presented, composed_frame);
+  if (exact_) require_presented(presented, composed_frame);
   require_presented(presented, backdrop);
 }
 
