@@ -50,19 +50,25 @@ TEST(MusicCheck, HearsCalmAndBattleOnTheRealWay) {
 }
 
 // The system's sound service ends during a battle that nobody touches, and is there again.
-TEST(MusicCheck, AnotherDeviceIsOpenedByItself) {
+TEST(MusicCheck, MusicGoesOnWithAnotherDeviceByItself) {
   SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "dummy");
   const auto output = sdl_sound_output_create();
   set_sound_output(output.get());
   const test::TemporaryFolder folder;
   std::filesystem::create_directory(folder / "music");
   test::write_file(folder / "music/2.wav", test::wave_file(std::vector<i16>(44'100 * 60, 500), 2));
+  std::ofstream{folder / "music/replacement-kinds.txt"} << "2 0";
   {
     MusicHost host{{.roots = {}, .game_folder = folder.path()}, {}, nothing_kept()};
+    host.read_replacement_kinds();
     host.begin_match(0);
     while (SDL_WasInit(SDL_INIT_AUDIO)) SDL_QuitSubSystem(SDL_INIT_AUDIO);
     host.step(host.choices(), false, nullptr);
     EXPECT_TRUE(output->started());
+    routing_probe::enable();
+    routing_probe::begin_phase("another device");
+    EXPECT_NO_THROW(routing_probe::wait_for_mix(60'000));
+    routing_probe::end_phase();
   }
   set_sound_output(nullptr);
 }

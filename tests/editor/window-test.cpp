@@ -64,7 +64,7 @@ TEST_F(EditorWindow, ALaterDraftDoesNotUndoEarlierEdits) {
   app->window.type(id::briefing_edit, "Go");
   press(id::apply_edits);
   EXPECT_EQ(app->window.setup().title, "Dunes | Map and Mission Editor");
-  EXPECT_EQ(document().schema(1).child("units").children.size(), 3u) << "on Medium, as players begin";
+  EXPECT_EQ(document().schema(0).child("units").children.size(), 3u);
 }
 
 TEST_F(EditorWindow, BadNumbersAreToldAndChangeNothing) {
@@ -159,53 +159,31 @@ TEST_F(EditorWindow, AQuickStrokeAcrossACornerOfTheMapPaintsThere) {
   }
 
   app->window.choose(id::tool_list, native::place_unit);
-  const auto units = [&] { return document().schema(1).child("units").children.size(); };
+  const auto units = [&] { return document().schema(0).child("units").children.size(); };
   const std::size_t before = units();
   cross_corner();
   EXPECT_EQ(units(), before);
 }
 
-TEST_F(EditorWindow, FeaturesAreScatteredAsThinlyByAQuickStrokeAsByASlowOne) {
-  app->window.choose(id::tool_list, native::scatter_features);
-  type("feature", "FXTree1");
-  const auto scatter = [&](int pixels) {
-    app->window.point(id::preview, {Pointer::left_down, 300, 390});
-    for (int x = 300 + pixels; x <= 700; x += pixels) app->window.point(id::preview, {Pointer::move, x, 390});
-    app->window.point(id::preview, {Pointer::left_up, 700, 390});
+TEST_F(EditorWindow, AFieldThatCannotBeUsedStopsAllWorkAndStaysAsItIs) {
+  const auto before = document().terrain_bytes();
+  for (const auto& [key, text, refusal] :
+       {std::tuple{"id", "a b", "Invalid map ID"},
+        {"water", "", "Enter a whole number in each numeric field"},
+        {"description", "Hold; then go", "A text field contains a reserved TDF delimiter"}}) {
+    const std::string usable = app->read(key);
+    type(key, text);
+    forms::scripted_answers() = {"ok"};
+    point(Pointer::left_down);
+    point(Pointer::left_up);
     settle();
-    std::set<Place> trees;
-    for (const Node& tree : document().schema(1).child("features").children) trees.insert(place_of("features", tree));
-    document().undo();
-    return trees;
-  };
-  const std::set<Place> quick = scatter(400);
-  EXPECT_EQ(quick, scatter(4));
-  const double cells = 7 * (quick.rbegin()->x - quick.begin()->x) / cell_size;  // the brush is 3 cells and 3 wide
-  EXPECT_NEAR(quick.size() / cells, 1.0 / 13, 0.03);
-}
-
-TEST_F(EditorWindow, WorkGoesOnWhateverAFieldHolds) {
-  type("description", "Hold the pass; then http://x");
-  EXPECT_EQ(app->read("description"), "Hold the pass, then http:/_x");
-  type("id", "a b");
-  type("water", "");
-  const auto before = document().map.attributes[64 * 128 + 64].height;
-  point(Pointer::left_down);
-  point(Pointer::left_up);
-  settle();
-  EXPECT_GT(document().map.attributes[64 * 128 + 64].height, before);
-  EXPECT_EQ(app->read("id") + app->read("water"), "a b");
-
-  press(id::apply_edits, {"ok"});
-  EXPECT_THAT(forms::last_scripted_question(), AllOf(HasSubstr("Invalid map ID. Use"), HasSubstr("Water height")));
-  press(id::save, {"ok", home.path()});
-  EXPECT_EQ(Document::open(home / "untitled.krymap").header().get("MissionDescription"),
-            "Hold the pass, then http:/_x");
-  EXPECT_TRUE(app->draft_changed);
-  type("id", "pass");
-  type("water", "9");
-  press(id::apply_edits);
-  EXPECT_TRUE(!app->draft_changed && document().map_id == "pass" && document().map.sea_level == 9);
+    EXPECT_EQ(forms::last_scripted_question(), refusal);
+    press(id::save, {"ok"});
+    EXPECT_TRUE(app->draft_changed && app->read(key) == text && document().terrain_bytes() == before);
+    type(key, usable);
+  }
+  press(id::save, {home.path()});
+  EXPECT_FALSE(app->draft_changed || document().dirty());
 }
 
 TEST_F(EditorWindow, UnsavedWorkIsOfferedAgainButNotSavedInsideAStroke) {
@@ -276,16 +254,15 @@ TEST_F(EditorWindow, TheMapChosenBeforeASaveIsTheOneImported) {
   EXPECT_TRUE(document().sources.at(0).ends_with(':' + app->controller.catalog->map_files[3]));
   EXPECT_EQ(Document::open(home / "untitled.krymap").header().get("MissionName"), "Unsaved");
 
-  type("water", "x");  // keeps the next save from being whole, so nothing is imported
   app->window.choose(id::installed_map_list, 2);
-  press(id::import_installed, {"yes", "ok", home.path()});
-  type("water", "9");
+  press(id::import_installed, {"yes", "/proc", "ok"});  // nothing can be saved there, so nothing is imported
   app->window.choose(id::installed_map_list, 1);
   press(id::import_installed, {"no"});
   EXPECT_TRUE(document().sources.at(0).ends_with(':' + app->controller.catalog->map_files[1]));
 }
 
 TEST_F(EditorWindow, APlaytestPlaysTheSchemaThatIsShownAtAnyDifficulty) {
+  app->window.choose(id::schema_list, 1);
   app->window.choose(id::tool_list, native::place_unit);
   point(Pointer::left_down);
   point(Pointer::left_up);

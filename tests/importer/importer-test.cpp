@@ -63,7 +63,9 @@ TEST_F(Importer, OnlyAWholeGameCanBeLaunched) {
   press(window, id::change, "/proc/nowhere");
   press(window, id::inspect);
   EXPECT_EQ(press(window, id::import_files), needs_attention);
-  press(window, id::change, destination);  // the source is as it was inspected
+  press(window, id::change, destination);
+  EXPECT_EQ(press(window, id::import_files), "refused") << "until the source is inspected again";
+  press(window, id::inspect);
   EXPECT_THAT(press(window, id::import_files), StartsWith("Import verified."));
   EXPECT_TRUE(window.form.at(id::launch).enabled);
 

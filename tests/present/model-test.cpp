@@ -5,7 +5,6 @@
 
 #include "data/legacy-defs.h"
 #include "present/model/build-effect.h"
-#include "present/model/model-picking.h"
 #include "present/model/shadows/model-shadows.h"
 #include "present/model/shadows/shadow-table.h"
 #include "present/model/textures/textured-quads.h"
@@ -45,24 +44,6 @@ struct Scene {
     return static_cast<std::size_t>(std::count(screen.storage.begin(), screen.storage.end(), colour));
   }
 };
-
-TEST(ModelPicking, AUnitIsHitWhereItIsDrawn) {
-  Scene scene;
-  scene.renderer.display_flags = 0;
-  scene.barge.unit.heading = 0x1800;
-  scene.draw();
-  i32 drawn = 0, hit = 0;
-  for (i32 y = 0; y < 100; ++y) {
-    for (i32 x = 0; x < 120; ++x) {
-      const bool lies_there = shows_at(scene.barge.ref(), x - 60, y - 50);
-      hit += lies_there;
-      drawn += scene.at(x, y) != 100;
-      ASSERT_TRUE(lies_there || scene.at(x, y) == 100) << x << ' ' << y;
-    }
-  }
-  EXPECT_GT(drawn, 1000);
-  EXPECT_LT(hit, drawn * 6 / 5) << "the outermost pixels of a face are not drawn";
-}
 
 TEST(TexturedQuads, StretchAPictureOverFourCorners) {
   auto texture = create_sprite(2, 2);

@@ -58,7 +58,8 @@ TEST_F(Playing, NobodyWinsBecauseTheHostHasGoneWhoPassedOnWhatTwoSaid) {
   ada.process().signal(SIGKILL);
   for (Machine* guest : {&brian, &cleo, &dan}) {
     guest->await("screen", "scores");
-    guest->await_part("dialog", "These don't reach each other: Brian - Cleo");
+    guest->await_part("dialog", "You have lost connection with the game");
+    EXPECT_NE(guest->ask("outcome"), "1");
   }
 }
 

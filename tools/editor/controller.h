@@ -41,18 +41,9 @@ struct Stroke {
   int player = 1;
   bool mirror_x = false, mirror_z = false;
   std::string unit = {}, feature = {};
-  std::optional<std::pair<int, int>> from = {};  // whence the pointer has come; features are scattered all the way
 };
-
-int first_shown_schema(const Document& document);  // of the difficulty that players begin with, if there is one
 
 Node parse_mission(std::string_view source);  // refuses what is no mission
-
-// A field whose text the document can't take, and what it would take.
-struct Unusable {
-  std::string Settings::*field;
-  std::string advice;
-};
 
 // An edit that is refused changes nothing.
 struct Controller {
@@ -61,24 +52,20 @@ struct Controller {
   std::shared_ptr<Catalog> catalog = {};
 
   Settings settings() const;
-  // Only the settings that differ from those of the document overrule the source. Those that can't be used are left
-  // out and answered, since a field may be half written.
-  std::vector<Unusable> apply_text(std::string_view source, std::string briefing, const Settings& settings,
-                                   bool apply_settings);
+  // Only the settings that differ from those of the document overrule the source.
+  void apply_text(std::string_view source, std::string briefing, const Settings& settings, bool apply_settings,
+                  bool leave_out_unusable = false);
   void condition(const std::string& key, std::optional<std::string> value);  // without a value it is removed
 
   void begin_stroke() { document.checkpoint("Edit terrain and placements"); }
   void stroke(int cell_x, int cell_z, const Stroke& stroke);
-  void end_stroke() { finish_edit(); }
+  void end_stroke() { document.finish_edit(); }
 
   std::vector<Issue> validate() const;
   void import_installed(const std::string& map_file, bool tiles_only);
 
   // A document that is nowhere on the disk yet: it counts as changed by the step `name`.
   void adopt(Document other, std::string name);
-
- private:
-  void finish_edit();  // one that changed nothing is no step
 };
 
 }  // namespace kry::editor::native

@@ -18,13 +18,7 @@ Terrain terrain_of(const tnt::Map& map) {
   Terrain terrain{map.width, map.height, cell_size};
   terrain.heights.reserve(map.attributes.size());
   for (const tnt::Attribute& cell : map.attributes) terrain.heights.push_back(cell.height);
-  terrain.colors.reserve(map.attributes.size());
-  const auto [least, most] = std::ranges::minmax(map.attributes, {}, &tnt::Attribute::metal);
-  const float range = std::max(most.metal - least.metal, 64);  // a little more or less is no ore
-  for (const tnt::Attribute& cell : map.attributes) {
-    const float metal = static_cast<float>(cell.metal - least.metal) / range;
-    terrain.colors.push_back({1, 1 - 0.5f * metal, 1 - 0.9f * metal, 1});  // painted metal is orange
-  }
+  terrain.colors.assign(map.attributes.size(), {1, 1, 1, 1});
   return terrain;
 }
 
@@ -56,28 +50,6 @@ std::shared_ptr<Texture> picture_of(const tnt::Map& map, Palette palette, const 
 Mesh marker() {
   return {{{{-10, 0, -10}}, {{10, 0, -10}}, {{10, 0, 10}}, {{-10, 0, 10}}, {{0, 30, 0}}},
           {0, 4, 1, 1, 4, 2, 2, 4, 3, 3, 4, 0, 0, 1, 2, 0, 2, 3}};
-}
-
-// The trees, rocks and ore of the terrain itself: one mesh, since they can be tens of thousands. Like what is placed,
-// they stand where a click means their cell.
-void add_terrain_features(Preview& preview, const tnt::Map& map) {
-  constexpr float size = 0.6f;
-  const Mesh one = marker();
-  Mesh all;
-  for (std::size_t cell = 0; cell < map.attributes.size(); ++cell) {
-    if (map.attributes[cell].feature >= map.features.size()) continue;
-    const float x = static_cast<float>(cell % map.width * cell_size);
-    const float z = static_cast<float>(cell / map.width * cell_size);
-    const auto first = static_cast<std::uint32_t>(all.vertices.size());
-    for (Vertex vertex : one.vertices) {
-      vertex.position = {x + size * vertex.position.x, map.attributes[cell].height + size * vertex.position.y,
-                         z + size * vertex.position.z};
-      vertex.color = {0.1f, 0.6f, 0.2f, 1};
-      all.vertices.push_back(vertex);
-    }
-    for (const std::uint32_t index : one.indices) all.indices.push_back(first + index);
-  }
-  if (!all.vertices.empty()) preview.scene.instances.push_back({.mesh = std::make_shared<Mesh>(std::move(all))});
 }
 
 std::shared_ptr<const Mesh> water_mesh(const tnt::Map& map) {
@@ -119,7 +91,6 @@ Preview build_preview(const State& document, int schema, const Palette& palette,
   check_cancel(cancel);
   preview.scene.terrain_texture = picture_of(document.map, palette, cancel);
   if (const Node* section = document.find_schema(schema)) add_markers(preview, *section, cancel);
-  add_terrain_features(preview, document.map);
   if (document.map.sea_level != 0) {
     preview.scene.instances.push_back({.mesh = water_mesh(document.map), .translucent = true});
   }

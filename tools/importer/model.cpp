@@ -114,7 +114,7 @@ bool Model::start(Operation operation) {
   if (!allows(operation)) return false;
   cancel_requested_ = false;
   if (operation != Operation::inspect) state_.launchable = false;
-  if (operation == Operation::inspect) state_.inspected = false;
+  if (operation != Operation::verify_installed) state_.inspected = false;
   take_progress({});
   try {
     worker_ = std::thread{&Model::work, this, operation, state_.source_path, state_.destination_path};
@@ -194,7 +194,7 @@ void Model::finish(Event event) {
   const bool success = found.errors.empty() && !found.files.empty() && !cancelled;
   state_.report_text = std::move(event.report_text);
   state_.busy = state_.cancelling = false;
-  if (operation == Operation::inspect) state_.inspected = success;  // an import that failed can be tried again
+  if (operation != Operation::verify_installed) state_.inspected = success;
   if (operation != Operation::inspect) {
     state_.launchable = success && found.installed && (found.base_present || found.demo_present);
   }

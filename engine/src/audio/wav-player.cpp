@@ -123,6 +123,7 @@ struct SdlWavPlayer::Impl {
   CachedSound* find_or_load(std::string_view resource, std::string& error);
   bool evict_sound();
   Stream take_stream(const StreamFormat& format, std::string& error);
+  bool sound_loop(std::string& error);
   void put_away(SoundBuffer& buffer);
   void evict_oldest_voice();
   void collect_voices();
@@ -168,6 +169,15 @@ Stream SdlWavPlayer::Impl::take_stream(const StreamFormat& format, std::string& 
   Stream taken = std::move(found->second);
   idle_streams.erase(found);
   return taken;
+}
+
+bool SdlWavPlayer::Impl::sound_loop(std::string& error) {
+  loop_stream = sound_output().open_stream(loop.sound.format, refill_loop, &loop, error);
+  if (!loop_stream) return false;
+  if (loop_stream->set_gain(gain()) && loop_stream->resume()) return true;
+  error = sound_output().last_error();
+  loop_stream.reset();
+  return false;
 }
 
 // Its stream waits for another sound of the same format.
@@ -247,24 +257,19 @@ bool SdlWavPlayer::play_placed(std::string_view resource, i32 volume, const Spat
 void SdlWavPlayer::collect_finished() {
   impl_->collect_voices();
   if (idle(impl_->stream)) impl_->stream.reset();
+  std::string no_device;  // which was told when the loop began
+  if (has_loop() && sound_output().keep_device(no_device) && !impl_->loop_stream) impl_->sound_loop(no_device);
 }
 
 std::size_t SdlWavPlayer::effect_voices() const { return impl_->voices.size(); }
 
 bool SdlWavPlayer::start_loop_resource(std::string_view resource, std::string& error) {
   stop_loop();
-  Loop& loop = impl_->loop;
-  if (!load_converted(impl_->store, resource, most_effect_bytes, loop.sound, error)) return false;
-  impl_->loop_stream = sound_output().open_stream(loop.sound.format, refill_loop, &loop, error);
-  if (impl_->loop_stream && !(impl_->loop_stream->set_gain(impl_->gain()) && impl_->loop_stream->resume())) {
-    error = sound_output().last_error();
-    impl_->loop_stream.reset();
-  }
-  if (!impl_->loop_stream) {
-    stop_loop();
-    return false;
-  }
-  routing_probe::started("wav-loop", resource, loop.sound.frames(), 1, 1);
+  ConvertedSound sound;
+  if (!load_converted(impl_->store, resource, most_effect_bytes, sound, error)) return false;
+  impl_->loop.sound = std::move(sound);
+  if (!impl_->sound_loop(error)) return false;
+  routing_probe::started("wav-loop", resource, impl_->loop.sound.frames(), 1, 1);
   error.clear();
   return true;
 }
@@ -273,6 +278,8 @@ void SdlWavPlayer::stop_loop() {
   impl_->loop_stream.reset();  // first: the thread that plays reads the rest
   impl_->loop = {};
 }
+
+bool SdlWavPlayer::has_loop() const { return !impl_->loop.sound.pcm.empty(); }
 
 bool SdlWavPlayer::play_stream(std::string_view resource, u32 silence_milliseconds, std::string& error) {
   stop_stream();

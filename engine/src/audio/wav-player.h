@@ -33,6 +33,7 @@ class SdlWavPlayer {
 
   bool start_loop_resource(std::string_view resource, std::string& error);
   void stop_loop();
+  bool has_loop() const;  // it plays, or will as soon as there is a device
 
   bool play_stream(std::string_view resource, u32 silence_milliseconds, std::string& error);
   void stop_stream();

@@ -1,6 +1,7 @@
 #include "content/import-content.h"
 
 #include <algorithm>
+#include <atomic>
 
 #include "content/aiff.h"
 #include "content/content-names.h"
@@ -9,6 +10,7 @@
 #include "content/inspection/inspect.h"
 #include "content/installed-content.h"
 #include "content/inventory-report.h"
+#include "platform/processes/process.h"
 
 namespace kry::content {
 namespace {
@@ -120,11 +122,20 @@ void put(Destination& destination, const File& file, zq::ArchiveSource& source, 
 
 // Named after its contents, so the same import leaves the same one.
 void record_provenance(Destination& destination, const Inventory& inventory) {
+  static std::atomic<u64> records = 0;
   const std::string text = to_json(inventory);
-  zq::ArchiveBuffer bytes{{text.begin(), text.end()}};
-  File record{.bytes = text.size(), .sha256 = digest(bytes, {}, {})};
+  const std::vector<u8> bytes{text.begin(), text.end()};
+  zq::ArchiveBuffer source{bytes};
+  File record{.bytes = bytes.size(), .sha256 = digest(source, {}, {})};
   record.target = ".provenance/" + inventory.fingerprint + "-" + record.sha256 + ".json";
-  if (!destination.holds(record)) put(destination, record, bytes, {});
+  const Destination::Place place = destination.place_of(record.target);
+  if (same_file_at(place.directory, place.name, record)) return;
+  files::PartialFile partial{place.directory, place.name + ".part-" + std::to_string(zq::platform::process_number()) +
+                                                  "-" + std::to_string(records++)};
+  partial.reset();
+  partial.write_all(0, bytes);
+  files::sync(partial.file());
+  partial.publish(place.directory, place.name);
 }
 
 }  // namespace

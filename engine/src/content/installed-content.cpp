@@ -64,9 +64,8 @@ std::string gameplay_fingerprint(const Inventory& inventory, const zq::AssetStor
 
 }  // namespace
 
-std::unique_ptr<zq::AssetStore> open_store(const fs::path& destination, const fs::path& mod) {
-  const auto folders = mod.empty() ? std::vector{destination} : std::vector{mod, destination};
-  auto store = std::make_unique<zq::AssetStore>(folders, zq::remembered_loose_entries);
+std::unique_ptr<zq::AssetStore> open_store(const fs::path& destination) {
+  auto store = std::make_unique<zq::AssetStore>(std::vector{destination}, zq::remembered_loose_entries);
   for (const zq::DiscoveredArchive& archive : store->discover(zq::DiscoveryPlan{.extra_in_roots = true}, {})) {
     if (!archive.mounted && !archive.already_mounted)
       throw std::runtime_error(path_text(archive.path) + ": " + archive.error);

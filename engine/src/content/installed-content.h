@@ -8,9 +8,7 @@
 
 namespace kry::content {
 
-// Throws unless all is mounted. The files of a mod's folder win over the game's.
-std::unique_ptr<zq::AssetStore> open_store(const std::filesystem::path& destination,
-                                           const std::filesystem::path& mod = {});
+std::unique_ptr<zq::AssetStore> open_store(const std::filesystem::path& destination);  // throws unless all is mounted
 
 // Pictures, sounds and music don't change the fingerprint, nor do files that others hide.
 Inventory inspect_installed(const std::filesystem::path& destination, const Options& options = {});

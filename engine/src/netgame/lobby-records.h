@@ -40,7 +40,7 @@ struct ColourRecord {
   u8 colour = 0;
 };
 struct UnitSyncMessage {
-  enum Step : u8 { hello, count, unit, verdict, ack };
+  enum Step : u8 { hello, count, unit, verdict, ack, rules };
   u8 kind = lobby_kind::unit_sync;
   u8 step = hello;
   u32 zero = 0;

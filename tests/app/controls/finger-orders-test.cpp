@@ -34,6 +34,14 @@ using namespace zq;
 using namespace zq::app;
 using namespace zq::app::controls_check;
 
+// So many pixels of the game's own picture from the resource panel's corner. On phones it lies below the line of help.
+static FramePoint on_resource_panel(Runtime& runtime, i32 x, i32 y) {
+  const auto& panel = runtime.resource_panel.make();
+  FramePoint at = frame_point(source_to_canvas(runtime.layout, panel.x + x, panel.y + y));
+  if (runtime.layout.placed) at.y += static_cast<f32>(overlay_area(runtime).y);
+  return at;
+}
+
 TEST_P(FingersInAMatch, SendNobodyUnderTheCrossThatTheyTapTwice) {
   run.paused() = true;
   for (const u64 between_ms : {100, 550}) {
@@ -113,14 +121,13 @@ TEST_P(FingersInAMatch, ChooseInTheResourcePanelWhoseViewTheyWatch) {
   world.setups[world.local_player].options |= setup_option::watching;
   render_match_surface(runtime);
   auto& panel = runtime.resource_panel.make();
-  if (run.phone) panel.y += 60;  // the line of help would take the taps
-  const auto enemys_row = source_to_canvas(runtime.layout, panel.x + 130, panel.y + 25);
+  const FramePoint enemys_row = on_resource_panel(runtime, 130, 25);
   for (const i32 right_button_orders : {0, 1}) {
     runtime.view->interface_mode = right_button_orders;
     world.viewing_player = world.local_player;
     panel = {.x = panel.x, .y = panel.y};
     run.step(1000);
-    run.double_tap(frame_point(enemys_row));
+    run.double_tap(enemys_row);
     EXPECT_EQ(world.viewing_player, 1) << right_button_orders;
   }
 }
@@ -133,9 +140,9 @@ TEST_P(FingersInAMatch, LetGoOfTheResourcePanelWhenTheyBecomeTwo) {
   runtime.shared_cameras.make().shown[1] = true;
   render_match_surface(runtime);
   const auto& panel = runtime.resource_panel.make();
-  const FramePoint at = frame_point(source_to_canvas(runtime.layout, panel.x + 60, panel.y + 5));
+  const FramePoint at = on_resource_panel(runtime, 60, 5);
   const u64 first = run.begin_drag(at, at + FramePoint{40, 10}, true);
-  EXPECT_EQ(panel.dragging, !run.phone);
+  EXPECT_TRUE(panel.dragging);
   const u64 second = run.put_down(at + FramePoint{100, 80});
   for (const u64 finger : {first, second}) run.lift(finger);
   EXPECT_FALSE(panel.dragging);
@@ -151,10 +158,9 @@ TEST_P(FingersInAMatch, PressTheButtonsThatLieOverTheResourcePanel) {
   if (run.phone) run.open_drawer();
   const FramePoint button = run.gadget_point(run.gadget_named("ARMSOLAR").value());
   auto& panel = runtime.resource_panel.make();
-  panel.x =
-      128 + static_cast<i32>((button.x - static_cast<f32>(runtime.layout.side_width)) / runtime.layout.scale) - 99;
-  panel.y =
-      32 + static_cast<i32>((button.y - static_cast<f32>(runtime.layout.top_bar_height)) / runtime.layout.scale) - 15;
+  const FramePoint now = on_resource_panel(runtime, 99, 15);
+  panel.x += static_cast<i32>((button.x - now.x) / runtime.layout.scale);
+  panel.y += static_cast<i32>((button.y - now.y) / runtime.layout.scale);
   render_match_surface(runtime);
   run.tap(button);
   EXPECT_TRUE(run.armed_building(run.type_of("ARMSOLAR")));

@@ -21,6 +21,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
+#include "app/match/view/selection/squads.h"
 #include "app/program/frame-duties.h"
 #include "checks/hud/finished-structure.h"
 #include "data/legacy-defs.h"
@@ -160,6 +161,7 @@ TEST_F(MatchOrders, AClickOnAWreckRaisesIt) {
   const u16 type = victim.type_index;
   ticks(30);
   const MapPoint grave = on_canvas(victim);
+  const FixedVec3 place = victim.place();
   kill_unit(*runtime->match, victim.index, sim::match_runtime::DeathKind::left_wreck);
   ticks(60);
   const auto troopers = [&] {
@@ -169,6 +171,8 @@ TEST_F(MatchOrders, AClickOnAWreckRaisesIt) {
   ASSERT_EQ(troopers(), 0);
   click(on_canvas(mender), SDL_BUTTON_LEFT);
   ASSERT_EQ(selected_local_ids(*runtime), std::vector<u16>{mender.index});
+  ASSERT_TRUE(issue_map_orders(*runtime, place, 0));
+  EXPECT_EQ(runtime->state.status_text, "Move") << "on the small maps";
   click(grave, SDL_BUTTON_LEFT);
   EXPECT_EQ(runtime->state.status_text, "Resurrect");
   for (int i = 0; i < 60 && troopers() == 0; ++i) ticks(30);
@@ -247,6 +251,24 @@ TEST_F(MatchOrders, ABandCountsThoseThatItsCommandIsFor) {
     ASSERT_TRUE(arm_match_command(*runtime, button, false)) << button;
     drag(on_canvas(unit(), 80, -80), on_canvas(unit(), 180, 80), SDL_BUTTON_LEFT);
     EXPECT_EQ(runtime->state.status_text, told);
+  }
+}
+
+TEST_F(MatchOrders, ABandLeavesThoseAloneWhoCannotDoIt) {
+  const auto type = [&](const char* name) {
+    return sim::unit_spawn::find_type_index(match_content(*runtime).type_names, name);
+  };
+  const u16 runner = type("ARMPW");
+  const auto* slot = spawn_finished_unit(*runtime, type("ARMLAB"), unit().x + (130 << 16), unit().z);
+  queue_factory_build(*runtime->match, slot->index, runner, 3);
+  for (const char* button : {"REPAIR", "RECLAIM"}) {
+    select_units_matching(*runtime, [](const Unit&, const UnitDef&) { return true; });
+    ASSERT_EQ(selected_local_ids(*runtime).size(), 2u);
+    ASSERT_TRUE(arm_match_command(*runtime, button, false)) << button;
+    drag(on_canvas(unit(), -60, -80), on_canvas(unit(), 180, 80), SDL_BUTTON_LEFT);
+    std::vector<sim::match_runtime::OrderRecordView> orders(8);
+    EXPECT_EQ(queue_records(*runtime->match, slot->index, false, orders), 1u) << button;
+    EXPECT_EQ(queued_build_count(*runtime->match, slot->index, runner), 3) << button;
   }
 }
 

@@ -210,6 +210,12 @@ TEST_F(Settings, DeveloperModeChangesTheBattleRoomThatIsOpen) {
     tick_screen_packages(*runtime);
     EXPECT_EQ(lobby_rules(room::multiplayer_lobby()).setup_multiple_local_ai.on, on);
   }
+  const u32 digest = room::multiplayer_lobby().rules_digest;
+  settings.developer_mode = true;
+  settings.hack_overrides = {{"ui.options-dialog", true, {}}};
+  apply_engine_settings(*runtime, settings);
+  tick_screen_packages(*runtime);
+  EXPECT_EQ(room::multiplayer_lobby().rules_digest, digest) << "the match is the same";
   room::multiplayer_reset();
 }
 

@@ -1,5 +1,5 @@
 // The whole program on a sound device that writes to a file, on none at all, and on one that dies while it plays.
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
 
 #include <algorithm>
 #include <cstring>
@@ -8,7 +8,6 @@
 #include "support/places.h"
 
 using namespace zq;
-using testing::HasSubstr;
 
 namespace {
 
@@ -33,6 +32,11 @@ struct SoundDevices : testing::Test {
                          "; exit $ended",
                      &log);
   }
+  // The shell's condition for so many samples without the silence.
+  std::string written(std::size_t samples) const {
+    return "[ -f " + file + " ] && [ $(tr -d '\\0' <" + file + " | wc -c) -gt " +
+           std::to_string(samples * sizeof(float)) + " ]";
+  }
   std::size_t lines_with(const std::string& text) const {
     std::size_t count = 0;
     for (auto at = log.find(text); at != log.npos; at = log.find(text, at + 1)) ++count;
@@ -52,12 +56,10 @@ struct SoundDevices : testing::Test {
 
 TEST_F(SoundDevices, TheMenuSoundsTheSameOnBothOutputs) {
   constexpr std::size_t compared = 20'000;
-  const std::string enough = "[ -f " + file + " ] && [ $(tr -d '\\0' <" + file + " | wc -c) -gt " +
-                             std::to_string(compared * sizeof(float)) + " ]";
   std::vector<float> sounds[2];
   for (const int wave_out : {0, 1}) {
     std::filesystem::remove(file);
-    ASSERT_TRUE(play_until(game_on_disk(wave_out ? "waveout" : "sdl"), enough)) << log;
+    ASSERT_TRUE(play_until(game_on_disk(wave_out ? "waveout" : "sdl"), written(compared))) << log;
     sounds[wave_out] = heard();
     ASSERT_GE(sounds[wave_out].size(), compared) << log;
     sounds[wave_out].resize(compared);
@@ -75,15 +77,13 @@ TEST_F(SoundDevices, WithoutADeviceABattleIsFoughtInSilence) {
   }
 }
 
-// The device writes into a pipe whose reader goes away. The next one is a file.
-TEST_F(SoundDevices, ADriverThatDiesIsOneLineAndTheGameGoesOn) {
-  for (const std::string output : {"sdl", "waveout"}) {
-    log.clear();
-    std::filesystem::remove(file);
-    const std::string reader =
-        "mkfifo " + file + "; { rm " + file + "; timeout 60 head -c 100000 >/dev/null; } <" + file + " & ";
-    ASSERT_TRUE(play_until(reader + game_on_disk(output), "grep -qs unavailable " + (folder / "log").string())) << log;
-    EXPECT_THAT(log, HasSubstr("sound unavailable: the sound device was removed or has failed\n"));
-    EXPECT_EQ(lines_with("unavailable"), 1) << log;
-  }
+// The device writes into a pipe whose reader goes away. The next one is a file; the wave-out output stays silent.
+TEST_F(SoundDevices, ADriverThatDiesIsReplacedAndTheGameGoesOn) {
+  const std::string reader = "mkfifo " + file + "; { rm " + file + "; timeout 60 head -c 100000 >/dev/null; touch " +
+                             file + ".left; } <" + file + " & ";
+  ASSERT_TRUE(play_until(reader + game_on_disk("sdl"), written(20'000))) << log;
+  EXPECT_EQ(lines_with("unavailable"), 0) << log;
+  std::filesystem::remove(file);
+  std::filesystem::remove(file + ".left");
+  ASSERT_TRUE(play_until(reader + game_on_disk("waveout"), "[ -f " + file + ".left ] && sleep 1")) << log;
 }

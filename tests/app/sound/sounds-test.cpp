@@ -71,6 +71,15 @@ TEST_F(ProgramSounds, TheMenuHasItsLoop) {
   EXPECT_FALSE(heard());
 }
 
+TEST_F(ProgramSounds, TheMenuHasItsLoopOnceThereIsADevice) {
+  output.broken = true;
+  app::Runtime runtime{options(), assets, {}, nullptr, nullptr, nullptr};
+  app::start_menu_music(runtime);
+  output.broken = false;
+  app::sounds(runtime).player.collect_finished();
+  EXPECT_TRUE(heard());
+}
+
 TEST_F(ProgramSounds, AMutedProgramIsSilent) {
   auto muted = options();
   muted.mute = true;

@@ -370,14 +370,17 @@ TEST_F(BattleRoom, ADifferingUnitStaysOutWhoeverComesAndGoes) {
   const u32 differing = brian.lobby().units[3].id, lacking = brian.lobby().units.back().id;
   brian.lobby().units[3].seed ^= 1;
   brian.lobby().units.pop_back();
+  brian.lobby().rules_digest = 7;
   know_many_units(ada), know_many_units(brian);
   pass(5);
   EXPECT_THAT(*unit_sync_diagnostic(ada.lobby()), HasSubstr("units, got"));
   Machine& clara = enter("Clara");
   settle();
+  EXPECT_THAT(clara.chat(), Contains("*** Brian plays by another mod's rules"));
   clara.press("PREVMENU");
   settle();
   for (Machine* machine : {&ada, &brian}) {
+    EXPECT_THAT(machine->chat(), Contains("*** Brian plays by another mod's rules"));
     for (const auto& [id, record] : machine->lobby().sync.records)
       EXPECT_EQ(record.agreed, id != differing && id != lacking);
   }
@@ -386,6 +389,21 @@ TEST_F(BattleRoom, ADifferingUnitStaysOutWhoeverComesAndGoes) {
   brian.press("PREVMENU");
   pass();
   EXPECT_TRUE(unit_sync_lookup(ada.lobby(), differing).agreed);
+}
+
+TEST_F(BattleRoom, NamesWhoseRulesChangeWhileItIsOpen) {
+  const std::string line = "*** Brian plays by another mod's rules";
+  Machine &ada = enter("Ada"), &brian = enter("Brian");
+  settle();
+  for (Machine* machine : {&brian, &ada}) {
+    EXPECT_THAT(ada.chat(), Not(Contains(line)));
+    machine->lobby().rules_digest = 7;
+    pass();
+    EXPECT_THAT(ada.chat(), Contains(line));
+    machine->lobby().rules_digest = 0;
+    pass();
+    ada.lobby().session.chat = {};
+  }
 }
 
 TEST_F(BattleRoom, WhoseSideIsMissingElsewhereIsStillHeard) {

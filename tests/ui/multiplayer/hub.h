@@ -50,7 +50,7 @@ class Hub : public testing::Test {
     screens.start_match = [&machine](Lobby&) { ++machine.starts; };
     multiplayer_bind_net(net_of(machine), screens);
     multiplayer_bind_assets(&assets, screens);
-    multiplayer_bind_rules(&rules, screens);
+    multiplayer_bind_rules(&rules, 0, screens);
     multiplayer_bind_wire_rules(wire, "Test", screens);
     multiplayer_open(screens);
     machine.press("SELECT");

@@ -43,7 +43,7 @@ const Node* State::find_schema(int n) const {
   return header ? header->find("Schema " + to_string(n)) : nullptr;
 }
 
-void State::add_source(std::string text) { sources.push_back(without_delimiters(std::move(text), '_')); }
+void State::add_source(std::string text) { sources.push_back(without_delimiters(std::move(text))); }
 
 int player_of(const Node& unit) {
   const int player = unit.number("Player", 1);

@@ -57,15 +57,11 @@ struct Issue {
   int severity = warning;
   std::string message;
 };
-// Whether there is a "unit", a "feature" or a "map" of that name, or the unit is able to do what the kind says. Of a
-// unit that is to be built, the kind names it after `builder_of`.
-inline constexpr std::string_view builder_of = "builder of ";
-using Lookup = std::function<bool(std::string_view kind, std::string_view name)>;
-void refuse_errors(const std::vector<Issue>& issues);  // throws the first
+using Lookup = std::function<bool(std::string_view kind, std::string_view name)>;  // "unit", "feature" or "map"
+void refuse_errors(const std::vector<Issue>& issues);                              // throws the first
 
 // The keys of victory and defeat, each with a value to begin with.
 std::vector<std::pair<std::string, std::string>> objective_templates();
-bool defeats(std::string_view key);  // one of defeat
 
 struct Document : State {
   struct History {

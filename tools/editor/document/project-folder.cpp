@@ -2,15 +2,12 @@
 #include <atomic>
 #include <chrono>
 #include <fstream>
-#include <sstream>
 #include <stdexcept>
 
 #include "editor/document/document.h"
 #include "editor/document/map-import.h"
-#include "platform/processes/process.h"
 #include "platform/storage/files.h"
 #include "platform/storage/folder-exchange.h"
-#include "platform/storage/staged-file.h"
 
 namespace kry::editor {
 namespace {
@@ -66,7 +63,7 @@ fs::path plain(const fs::path& path) {
 std::string fresh_suffix() {
   static std::atomic<std::uint64_t> saves = 0;
   const std::chrono::nanoseconds now = std::chrono::steady_clock::now().time_since_epoch();
-  return to_string(zq::platform::process_number()) + '-' + to_string(now.count()) + '-' + to_string(saves++);
+  return to_string(now.count()) + '-' + to_string(saves++);
 }
 
 // Only a project is ever replaced.
@@ -94,15 +91,6 @@ void replace(const fs::path& target, const fs::path& staging, const fs::path& pr
   fs::rename(previous, staging);
 }
 
-// In the measure of the game's own maps, such as "8 x 8".
-std::string size_text(const zq::formats::tnt::Map& map) {
-  constexpr unsigned cells = 32;
-  std::ostringstream text;
-  text.precision(2);
-  text << static_cast<double>(map.width) / cells << " x " << static_cast<double>(map.height) / cells;
-  return text.str();
-}
-
 }  // namespace
 
 void Document::write_package(const fs::path& folder) const {
@@ -115,9 +103,6 @@ void Document::write_package(const fs::path& folder) const {
   Node briefed = mission;
   Node& briefed_header = briefed.child("GlobalHeader");
   briefed_header.set("Brief", map_id);
-  if (briefed_header.get("Memory").empty()) {  // which the game shows as the map's size
-    for (const char* key : {"Size", "Memory"}) briefed_header.set(key, size_text(map));
-  }
   write(folder / "maps" / (map_id + ".ota"), briefed.serialize());
   write(folder / "manifest.tdf", manifest_of(*this).serialize());
   write(folder / "camps" / (map_id + ".tdf"),
@@ -133,7 +118,6 @@ void Document::save(const fs::path& destination, bool remember) {
   fs::create_directories(parent);
 
   const std::string hidden = '.' + target.filename().string(), suffix = fresh_suffix();
-  zq::platform::remove_abandoned(parent / (hidden + ".saving-"), "");
   const fs::path staging = parent / (hidden + ".saving-" + suffix);
   if (!fs::create_directory(staging)) throw std::runtime_error("Unable to create staging package");
   try {
@@ -142,13 +126,12 @@ void Document::save(const fs::path& destination, bool remember) {
     zq::platform::flush_tree(staging);
     existed ? replace(target, staging, parent / (hidden + ".previous-" + suffix)) : fs::rename(staging, target);
     zq::platform::flush_names(parent);
+    fs::remove_all(staging);
   } catch (...) {
     std::error_code ignored;
     fs::remove_all(staging, ignored);
     throw;
   }
-  std::error_code stays;  // an old project that can't be removed, as a copy of a read-only one
-  fs::remove_all(staging, stays);
   if (!remember) return;
   path = target;
   saved_revision = revision;

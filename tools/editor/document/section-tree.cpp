@@ -15,7 +15,7 @@ using zq::base::same_letters;
 void scalar(std::string_view text) {
   for (const std::string_view reserved : {std::string_view{";"}, {"\0", 1}, {"//"}, {"/*"}}) {
     if (text.find(reserved) == text.npos) continue;
-    throw std::runtime_error("A text field contains a reserved TDF delimiter: " + std::string{reserved});
+    throw std::runtime_error("A text field contains a reserved TDF delimiter");
   }
 }
 
@@ -108,11 +108,10 @@ bool begins_with(std::string_view text, std::string_view start) {
   return same_letters(text.substr(0, start.size()), start);
 }
 
-std::string without_delimiters(std::string text, char stand_in) {
+std::string without_delimiters(std::string text) {
   for (std::size_t i = 0; i < text.size(); ++i) {
     const bool opens_comment = i > 0 && text[i - 1] == '/' && (text[i] == '/' || text[i] == '*');
-    if (opens_comment || text[i] == '\0') text[i] = '_';
-    if (text[i] == ';') text[i] = stand_in;
+    if (opens_comment || text[i] == '\0' || text[i] == ';') text[i] = '_';
   }
   return text;
 }

@@ -32,8 +32,7 @@ struct Node {
 bool begins_with(std::string_view text, std::string_view start);  // in any case
 bool valid_identifier(std::string_view text);                     // of a map
 
-// A text would end at a semicolon, so `stand_in` takes its place. No comment begins in it either.
-std::string without_delimiters(std::string text, char stand_in);
+std::string without_delimiters(std::string text);  // a text would end at them, so _ takes their place
 
 inline constexpr std::size_t max_identifier_bytes = 48;
 inline constexpr std::string_view identifier_letters =

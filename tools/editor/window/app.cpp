@@ -37,7 +37,6 @@ void App::initialize() {
   program_folder = program->parent_path();
   const auto folder = work_directory ? *work_directory : zq::platform::preferences::data_directory();
   preferences_path = folder / "editor.prefs";
-  controller.schema = native::first_shown_schema(controller.document);
   reset_view();
   refresh();
   if (work_directory) {
@@ -55,7 +54,6 @@ void App::notified(int control, forms::Notice notice) {
   if (refreshing) return;
   if (control == id::main_tabs || control == id::side_tabs) return show_tabs();
   if (notice == forms::Notice::changed && draft_control(control)) {
-    if (replace_delimiters(control)) return;
     draft_changed = true;
     header_changed |= control != id::source_edit && control != id::briefing_edit;
   } else if (control == id::schema_list && !busy) {
@@ -65,16 +63,6 @@ void App::notified(int control, forms::Notice notice) {
   } else {
     command(control);
   }
-}
-
-// At once, so that a map can always be worked on and saved with all that was written. A new text is told again.
-bool App::replace_delimiters(int control) {
-  if (control != fields.at("name") && control != fields.at("description")) return false;
-  const std::string text = window.text(control), usable = without_delimiters(text, ',');
-  if (text == usable) return false;
-  window.set_text(control, usable);
-  report("The game's files end a text at ; and begin a comment with // or /*, so another letter stands there");
-  return true;
 }
 
 bool App::draft_control(int control) const {
@@ -87,10 +75,14 @@ void App::switch_schema() {
   if (!commit()) return window.select(id::schema_list, controller.schema);
   controller.schema = chosen;
   show_texts();
-  follow_document();
+  follow_document("Switching schema");
 }
 
 void App::report(std::string_view text) { window.set_text(id::status, text); }
+
+void App::report_complete(const std::string& label) {
+  report(label + " complete" + (preview.software_device() ? "; Direct3D software preview" : ""));
+}
 
 void App::failure(std::string_view text) {
   if (work_directory) {

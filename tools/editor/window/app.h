@@ -39,7 +39,6 @@ enum : int {
   reset_camera,
   set_condition,
   remove_condition,
-  choose_mod,
 
   main_tabs = 200,
   side_tabs,
@@ -52,10 +51,8 @@ enum : int {
 
   source_edit = 300,
   briefing_edit,
-  conditions,
   preview = 400,
   status = 500,
-  pointed_cell,
   first_field = 1000,
   first_label = 2000,
 };
@@ -77,11 +74,10 @@ struct Draft {
   std::string source, briefing;
   native::Settings settings;
   bool with_settings = false;
-  std::map<int, std::string> unusable = {};  // fields that can't be read, and why
 };
 
 struct App {
-  forms::Form window{{.title = program_title, .w = 1320, .h = 900, .min_w = 1100, .min_h = 720}};
+  forms::Form window{{.title = program_title, .w = 1320, .h = 900, .min_w = 1100, .min_h = 820}};
   std::map<std::string, int> fields;
   std::array<std::vector<int>, 4> pages;  // Brush, Mission, Objectives, Content
   render::WindowsPreview preview;
@@ -97,7 +93,6 @@ struct App {
 
   bool refreshing = false;  // what the controls tell meanwhile is not the user's doing
   bool draft_changed = false, header_changed = false;
-  std::map<int, std::string> unusable;  // fields that the document can't take, and why; they keep their text
 
   bool stroking = false, orbiting = false, panning = false;
   forms::PointerEvent last_pointer;
@@ -117,6 +112,7 @@ struct App {
   std::thread picture_builder;
   std::atomic<bool> picture_outdated = false;  // a job has brought a newer one
   bool picture_due = false;                    // the document has changed since
+  std::string picture_label;                   // what it is built for
   std::optional<native::Preview> built_picture;
   std::string picture_error;
 
@@ -134,10 +130,10 @@ struct App {
   ~App();
   void initialize();
   void notified(int control, forms::Notice notice);
-  bool replace_delimiters(int control);
   bool draft_control(int control) const;
   void switch_schema();
   void report(std::string_view text);
+  void report_complete(const std::string& label);
   void failure(std::string_view text);
 
   // layout.cpp
@@ -154,8 +150,7 @@ struct App {
   std::string read(const std::string& key) const;
   int integer(const std::string& key) const;
   int selection(int list) const;
-  Draft read_draft() const;
-  std::map<int, std::string> apply(const Draft& draft, native::Controller& to) const;  // what can't be used
+  Draft read_draft(bool leave_out_unusable = false) const;
   std::string read_condition() const;
 
   // pointer.cpp
@@ -170,7 +165,8 @@ struct App {
   void complete();
 
   // picture-building.cpp
-  void follow_document();
+  void follow_document(const std::string& label);
+  void build_picture();
   void show_built_picture();
   bool settled() const { return !busy && !picture_builder.joinable(); }
 

@@ -54,16 +54,6 @@ void choose_game_data(App& app) {
            .continuation = [&app, folder] { app.game_data = *folder, app.save_preferences(); }});
 }
 
-void choose_mod(App& app) {
-  if (!app.controller.catalog) throw std::runtime_error("Choose game data first");
-  const auto mod = forms::open_folder(&app.window, "Choose the folder of the mod that the mission is for");
-  if (!mod) return;
-  app.run({.label = "Loading the mod over the game",
-           .work = [=, game = app.controller.catalog->root](Controller& copy, auto& cancel) {
-             copy.catalog = native::load_catalog(game, &cancel, *mod);
-           }});
-}
-
 void save(App& app, fs::path path) {
   if (path.empty()) path = app.destination("Choose the project's parent folder");
   if (path.empty()) return;
@@ -116,7 +106,7 @@ void step_history(App& app, bool back) {
   if (std::exchange(app.stroking, false)) app.controller.end_stroke();  // what came after would be no step
   back ? app.controller.document.undo() : app.controller.document.redo();
   app.refresh();
-  app.follow_document();
+  app.follow_document("Updating preview");
 }
 
 void validate(App& app) {
@@ -141,12 +131,10 @@ void import_installed(App& app, bool tiles_only) {
   if (index >= files.size()) throw std::runtime_error("Select an installed map");
   const std::string name = std::exchange(app.pending_installed_map, std::nullopt).value_or(files[index]);
   if (!tiles_only && !app.may_replace(id::import_installed)) {
-    // Only a save that leaves nothing pending repeats the command; after any other the list counts again.
-    if (app.busy) {
+    if (app.busy) {  // after a save that fails the list counts again
       app.job.continuation = [&app, name, repeat = std::move(app.job.continuation)] {
         app.pending_installed_map = name;
         repeat();
-        app.pending_installed_map.reset();
       };
     }
     return;
@@ -168,7 +156,7 @@ void load_palette(App& app) {
     throw std::runtime_error("Cannot read the palette");
   app.fallback_palette = palette;
   if (const auto& catalog = app.controller.catalog) catalog->palette = palette, catalog->has_palette = true;
-  app.follow_document();
+  app.follow_document("Rebuilding palette preview");
 }
 
 void change_condition(App& app, std::optional<std::string> value) {
@@ -179,18 +167,6 @@ void change_condition(App& app, std::optional<std::string> value) {
 void replace_document(App& app, int control) {
   if (!app.may_replace(control)) return;
   control == id::new_map ? new_map(app) : control == id::open ? open_project(app) : import_terrain(app);
-}
-
-bool uses_texts(int control) {
-  return control == id::save || control == id::save_as || control == id::export_package || control == id::playtest ||
-         control == id::validate || control == id::apply_edits;
-}
-
-void tell_unusable(App& app) {
-  if (app.unusable.empty()) return;
-  std::string text;
-  for (const auto& [field, advice] : app.unusable) text += advice + ".\n";
-  app.failure(text + "Until then the map keeps what was there before.");
 }
 
 void work_on_document(App& app, int control) {
@@ -210,11 +186,9 @@ void work_on_document(App& app, int control) {
       return validate(app);
     case id::apply_edits:
       app.refresh();
-      return app.follow_document();
+      return app.follow_document("Building terrain preview");
     case id::choose_game_data:
       return choose_game_data(app);
-    case id::choose_mod:
-      return choose_mod(app);
     case id::import_installed:
     case id::add_tiles:
       return import_installed(app, control == id::add_tiles);
@@ -238,7 +212,6 @@ void App::command(int control) {
     if (control == id::new_map || control == id::open || control == id::import_tnt)
       return replace_document(*this, control);
     if (!commit()) return;
-    if (uses_texts(control)) tell_unusable(*this);
     work_on_document(*this, control);
   } catch (const std::exception& error) {
     failure(error.what());
@@ -248,7 +221,8 @@ void App::command(int control) {
 bool App::commit() {
   if (!draft_changed) return true;
   try {
-    unusable = apply(read_draft(), controller);
+    const Draft draft = read_draft();
+    controller.apply_text(draft.source, draft.briefing, draft.settings, draft.with_settings);
   } catch (const std::exception& error) {
     failure(error.what());
     return false;

@@ -24,7 +24,6 @@ void App::work() {
   try {
     native::Controller copy = controller;
     if (job.work) job.work(copy, cancel);
-    if (job.reset_camera) copy.schema = native::first_shown_schema(copy.document);
     native::check_cancel(&cancel);
     if (job.with_preview) {
       const auto& palette = copy.catalog && copy.catalog->has_palette ? copy.catalog->palette : fallback_palette;
@@ -55,10 +54,10 @@ void App::complete() {
   if (ended.apply_result) {
     controller = std::move(*edited);
     if (built) terrain_preview = std::move(*built), picture_outdated = true, picture_due = false;
-    if (ended.reset_camera) unusable.clear(), reset_view();
+    if (ended.reset_camera) reset_view();
     refresh();
   }
-  report(ended.label + " complete" + (preview.software_device() ? "; Direct3D software preview" : ""));
+  report_complete(ended.label);
   if (ended.continuation) ended.continuation();
 }
 

@@ -8,7 +8,6 @@ namespace {
 
 using forms::Kind;
 
-constexpr int conditions_height = 300, cell_width = 420;
 constexpr std::size_t max_text_length = 16u << 20, max_field_length = 16384;
 constexpr std::pair<int, const char*> tool_bar[] = {{id::new_map, "New"},
                                                     {id::open, "Open"},
@@ -53,7 +52,7 @@ void fill_brush_page(Page page) {
   page.field("radius", "Brush radius (cells, 0-64)", "3");
   page.field("strength", "Strength (1-255)", "2");
   page.field("value", "Height / metal / tile / feature index", "32");
-  page.field("player", "Player slot (1-10; units: 11 is neutral)", "1");
+  page.field("player", "Player slot (1-10)", "1");
   page.field("unit", "Unit definition", "ARMCOM");
   page.field("feature", "Feature definition");
   page.add(id::mirror_x, Kind::check, "Mirror X");
@@ -84,12 +83,10 @@ void fill_objectives_page(Page page) {
   page.field("condition", "Condition value", "1");
   page.add(id::set_condition, Kind::button, "Set condition");
   page.add(id::remove_condition, Kind::button, "Remove condition");
-  page.add(id::conditions, Kind::text).style = forms::read_only;
 }
 
 void fill_content_page(Page page) {
   page.add(id::choose_game_data, Kind::button, "Choose game data");
-  page.add(id::choose_mod, Kind::button, "Choose mod folder");
   page.list(id::installed_map_list, {});
   page.add(id::import_installed, Kind::button, "Import installed map");
   page.add(id::add_tiles, Kind::button, "Add terrain tiles");
@@ -116,7 +113,6 @@ void App::create_controls() {
   fill_objectives_page({*this, pages[2]});
   fill_content_page({*this, pages[3]});
   window.add(id::status, Kind::label, {});
-  window.add(id::pointed_cell, Kind::label, {});
 }
 
 void App::lay_out(int width, int height) {
@@ -130,13 +126,12 @@ void App::lay_out(int width, int height) {
   for (const std::vector<int>& page : pages) {
     int y = 108;
     for (const int control : page) {
-      const int row = control == id::conditions ? conditions_height : window.at(control).kind == Kind::label ? 18 : 26;
+      const int row = window.at(control).kind == Kind::label ? 18 : 26;
       window.place(control, {side_x, y, side_width, row});
       y += row + 4;
     }
   }
-  window.place(id::status, {10, height - 26, width - cell_width - 20, 22});
-  window.place(id::pointed_cell, {width - cell_width, height - 26, cell_width - 10, 22});
+  window.place(id::status, {10, height - 26, width - 20, 22});
   show_tabs();
 }
 

@@ -5,9 +5,13 @@
 
 namespace kry::editor {
 
-void App::follow_document() {
+void App::follow_document(const std::string& label) {
+  report(picture_label = label);
   picture_due = true;
-  if (picture_builder.joinable()) return;  // this one first, or quick strokes would never be seen
+  if (!picture_builder.joinable()) build_picture();  // else after this one, or quick strokes would never be seen
+}
+
+void App::build_picture() {
   picture_due = picture_outdated = false;
   const auto& catalog = controller.catalog;
   picture_builder = std::thread{[this, state = State{controller.document}, schema = controller.schema,
@@ -28,11 +32,12 @@ void App::show_built_picture() {
   if (!picture_outdated && built) {
     terrain_preview = std::move(*built);
     window.repaint(id::preview);
-    if (!busy && !stroking) report("Preview is up to date");
+    if (!picture_due && !busy && !stroking) report_complete(picture_label);
   } else if (!picture_outdated) {
     report(error);
+    failure(error);
   }
-  if (picture_due) follow_document();
+  if (picture_due) build_picture();
 }
 
 }  // namespace kry::editor

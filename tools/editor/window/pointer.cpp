@@ -1,7 +1,6 @@
 // The preview under the pointer: strokes on the terrain, and moves of the camera.
 #include <algorithm>
 #include <cmath>
-#include <sstream>
 #include <tuple>
 #include <utility>
 
@@ -68,26 +67,7 @@ std::optional<PointerEvent> first_on_map(App& app, int x, int y) {
   return std::nullopt;
 }
 
-// What objectives and the Brush page ask for.
-std::string describe_cell(const zq::formats::tnt::Map& map, int x, int z) {
-  const auto& cell = map.attributes[z * map.width + x];
-  std::ostringstream text;
-  text << "Cell " << x << ", " << z << " (position " << x * cell_size << ", " << z * cell_size << "): height "
-       << int{cell.height} << ", tile " << map.tile_map[z / 2 * map.tiles_across + x / 2];
-  if (cell.feature < map.features.size()) text << ", " << map.features[cell.feature].name;
-  return text.str();
-}
-
-void show_cell(App& app, const PointerEvent& event) {
-  const zq::formats::tnt::Map& map = app.controller.document.map;
-  const auto ground = ground_at(app, event.x, event.y);
-  const auto [x, z] = ground ? cell_of(*ground) : std::pair{-1, -1};
-  const bool inside = x >= 0 && z >= 0 && x < static_cast<int>(map.width) && z < static_cast<int>(map.height);
-  app.window.set_text(id::pointed_cell, inside ? describe_cell(map, x, z) : "");
-}
-
 void move(App& app, const PointerEvent& event) {
-  show_cell(app, event);
   if (app.orbiting) {
     app.camera.orbit((event.x - app.last_pointer.x) * radians_a_pixel,
                      (event.y - app.last_pointer.y) * radians_a_pixel);
@@ -123,7 +103,7 @@ void follow(App& app, const PointerEvent& event) {
       app.camera.zoom(event.notches);
       return app.window.repaint(id::preview);
     default:
-      if (end_gesture(app)) app.follow_document();
+      if (end_gesture(app)) app.follow_document("Rebuilding edited terrain");
   }
 }
 
@@ -133,7 +113,7 @@ void App::reset_view() {
   const float width = controller.document.map.width, height = controller.document.map.height;
   camera.reset();
   camera.target = {width * cell_size / 2, 32, height * cell_size / 2};
-  camera.view_height = std::max({18 * height, 18 * width / preview.aspect(), 256.0f});  // a little more than the map
+  camera.view_height = std::max(18 * height, 256.0f);
   window.repaint(id::preview);
 }
 
@@ -159,12 +139,12 @@ bool App::pointed(const PointerEvent& event) {
   }
 }
 
-// A quick pointer is reported only here and there. Brushes paint all the way; what is placed stands at its end, and
-// what is scattered lies around it.
+// A quick pointer is reported only here and there, and brushes paint all the way.
 void App::stroke(int x, int y) {
   const auto ground = ground_at(*this, x, y);
   const int tool = selection(id::tool_list);
-  const bool places = tool >= native::place_unit && tool <= native::set_player_start;
+  const bool places =
+      (tool >= native::place_unit && tool <= native::set_player_start) || tool == native::scatter_features;
   const auto before = std::exchange(stroke_cell, std::nullopt);
   if (places && !ground) return;
   if (!ground && !before) {
@@ -176,7 +156,7 @@ void App::stroke(int x, int y) {
     return;
   }
   if (ground) stroke_cell = cell_of(*ground);
-  const auto from = before ? before : last_cell(*this, x, y, last_pointer.x, last_pointer.y);
+  const auto from = places ? stroke_cell : before ? before : last_cell(*this, x, y, last_pointer.x, last_pointer.y);
   const auto to = ground ? stroke_cell : last_cell(*this, last_pointer.x, last_pointer.y, x, y);
   if (!to) return;
   const native::Stroke stroke{tool,
@@ -187,14 +167,11 @@ void App::stroke(int x, int y) {
                               window.at(id::mirror_x).checked,
                               window.at(id::mirror_z).checked,
                               read("unit"),
-                              read("feature"),
-                              from};
-  const bool at_once = places || tool == native::scatter_features;
-  const auto [from_x, from_z] = at_once ? *to : from.value_or(*to);
+                              read("feature")};
+  const auto [from_x, from_z] = from.value_or(*to);
   const int way_x = to->first - from_x, way_z = to->second - from_z;
   const int steps = std::max({std::abs(way_x), std::abs(way_z), 1});
-  if (!at_once && !before && from && from != to)
-    controller.stroke(from_x, from_z, stroke);  // it comes in over the edge
+  if (!before && from && from != to) controller.stroke(from_x, from_z, stroke);  // it comes in over the edge
   for (int i = 1; i <= steps; ++i) controller.stroke(from_x + way_x * i / steps, from_z + way_z * i / steps, stroke);
   report("Terrain stroke in progress; release to rebuild preview");
 }

@@ -83,25 +83,30 @@ void App::load_initial_content() {
   run({.label = "Loading game content", .work = work, .quiet = true, .continuation = loaded});
 }
 
-// The user may be in the middle of a word or with a list open, so it disables nothing and says nothing. Pending edits
-// reach the copy, but stay pending in the window.
+// The user may be in the middle of a word or with a list open, so it disables nothing. Pending edits reach the copy, as
+// far as they can be used, but stay pending in the window.
 void App::autosave() {
   if (busy || stroking || (!controller.document.dirty() && !draft_changed)) return;
   finish_recovery_copy();
   try {
     native::Controller copy = controller;
     if (draft_changed) {
-      Draft draft = read_draft();
+      const Draft draft = read_draft(true);
       if (is_mission(draft.source)) sound_source = draft.source;
-      draft.source = sound_source;
-      apply(draft, copy);
+      copy.apply_text(sound_source, draft.briefing, draft.settings, draft.with_settings, true);
     }
-    recovery_writer = std::thread{[this, document = std::move(copy.document)]() mutable {
+    const std::string label = "Saving local recovery copy";
+    report(label);
+    recovery_writer = std::thread{[this, label, document = std::move(copy.document)]() mutable {
+      std::string error;
       try {
         document.save(recovery_path, false);
-      } catch (const std::exception& error) {
-        window.post([this, text = std::string{error.what()}] { report("No recovery copy: " + text); });
+      } catch (const std::exception& failure) {
+        error = failure.what();
       }
+      window.post([this, label, error] {
+        if (!busy && !stroking) error.empty() ? report_complete(label) : report(error);
+      });
     }};
   } catch (const std::exception& error) {
     report(error.what());  // a box would open twice a minute

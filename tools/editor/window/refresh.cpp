@@ -48,18 +48,6 @@ std::string stored(const std::string& text) {
   return shown(bytes) == text ? bytes : text;  // a few pairs of bytes would be read as one letter
 }
 
-std::string conditions_set(const Document& document) {
-  std::string lines[2];
-  for (const auto& [key, ignored] : objective_templates()) {
-    const Node* header = document.find_header();
-    const std::string* value = header ? header->value(key) : nullptr;
-    if (value && *value != "0") lines[defeats(key)] += "  " + key + " = " + shown(*value) + '\n';
-  }
-  if (lines[0].empty()) lines[0] = "  all enemy units are destroyed\n";
-  if (lines[1].empty()) lines[1] = "  all own units are lost\n";
-  return "Victory, once all of these hold:\n" + lines[0] + "\nDefeat, as soon as one of these holds:\n" + lines[1];
-}
-
 std::vector<std::string> schema_rows(const Document& document) {
   std::vector<std::string> rows;
   for (int n = 0; n <= native::max_schema && document.find_schema(n); ++n) {
@@ -88,26 +76,22 @@ void App::show_texts() {
   const Refreshing guard{*this};
   // An edit may have removed the chosen difficulty.
   const std::vector<std::string> schemas = schema_rows(controller.document);
-  if (controller.schema >= std::ssize(schemas)) controller.schema = native::first_shown_schema(controller.document);
+  if (controller.schema >= std::ssize(schemas)) controller.schema = 0;
   window.set_items(id::schema_list, schemas);
   window.select(id::schema_list, controller.schema);
   sound_source = controller.document.mission.serialize();
   window.set_text(id::source_edit, shown(sound_source));
   window.set_text(id::briefing_edit, shown(controller.document.briefing));
   const Settings settings = controller.settings();
-  const auto show = [this](const std::string& key, const std::string& text) {
-    if (!unusable.contains(fields.at(key))) write(key, text);
-  };
-  for (const auto& [key, member] : text_fields) show(key, shown(settings.*member));
-  for (const auto& [key, member] : number_fields) show(key, std::to_string(settings.*member));
+  for (const auto& [key, member] : text_fields) write(key, shown(settings.*member));
+  for (const auto& [key, member] : number_fields) write(key, std::to_string(settings.*member));
   window.title(read("name") + " | " + program_title);
-  draft_changed = header_changed = !unusable.empty();
+  draft_changed = header_changed = false;
 }
 
 void App::show_condition() {
   const Refreshing guard{*this};
   const auto [key, first_value] = objective_templates().at(selection(id::objective_list));
-  window.set_text(id::conditions, conditions_set(controller.document));
   write("condition", shown(controller.document.header().get(key, first_value)));
 }
 
@@ -131,14 +115,13 @@ int App::integer(const std::string& key) const {
   int number = 0;
   const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
   if (error != std::errc{} || end != text.data() + text.size()) {
-    throw std::runtime_error("Enter a whole number in \"" +
-                             window.text(fields.at(key) - id::first_field + id::first_label) + '"');
+    throw std::runtime_error("Enter a whole number in each numeric field");
   }
   return number;
 }
 
 // Fields that nobody changed are the document's own.
-Draft App::read_draft() const {
+Draft App::read_draft(bool leave_out_unusable) const {
   Draft draft{stored(window.text(id::source_edit)), stored(window.text(id::briefing_edit)), controller.settings(),
               header_changed};
   if (std::max(draft.source.size(), draft.briefing.size()) > max_text_bytes) {
@@ -150,21 +133,11 @@ Draft App::read_draft() const {
   for (const auto& [key, member] : number_fields) {
     try {
       draft.settings.*member = integer(key);
-    } catch (const std::runtime_error& refusal) {
-      draft.unusable[fields.at(key)] = refusal.what();
+    } catch (const std::runtime_error&) {
+      if (!leave_out_unusable) throw;
     }
   }
   return draft;
-}
-
-std::map<int, std::string> App::apply(const Draft& draft, native::Controller& to) const {
-  auto result = draft.unusable;
-  for (const auto& [field, advice] : to.apply_text(draft.source, draft.briefing, draft.settings, draft.with_settings)) {
-    result[fields.at(
-        std::ranges::find(text_fields, field, &std::pair<const char*, std::string Settings::*>::second)->first)] =
-        advice;
-  }
-  return result;
 }
 
 std::string App::read_condition() const { return stored(read("condition")); }

@@ -97,9 +97,9 @@ bool play_alternate_sound(Runtime& runtime, std::string_view name) {
       audio::game_audio::select_alternate(all.registry, name, false, interface_playback(runtime.options));
   if (selection.status != SelectionStatus::playable) return false;
   std::string error;
-  all.menu_loop = all.player.start_loop_resource(selection.sound->resource, error);
-  if (!all.menu_loop) audio::tell_sound_problem("menu BGM unavailable", error);
-  return all.menu_loop;
+  const bool plays = all.player.start_loop_resource(selection.sound->resource, error);
+  if (!plays) audio::tell_sound_problem("menu BGM unavailable", error);
+  return plays;
 }
 
 void collect_finished_sounds(Sounds* all, RunState& state) {

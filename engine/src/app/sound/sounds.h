@@ -10,8 +10,6 @@
 #include "audio/wav-player.h"
 #include "data/definitions/sounds.h"
 
-union SDL_Event;
-
 namespace zq::app {
 
 class Runtime;
@@ -25,7 +23,6 @@ struct Sounds {
   audio::game_audio::SdlWavPlayer player;
   u32 wave_volume = 65'535;
   std::function<void(std::string_view name)> on_interface_sound;  // for checks; also when nothing is heard
-  bool menu_loop = false;                                         // the menu's loop plays
 };
 
 struct UnitSounds {

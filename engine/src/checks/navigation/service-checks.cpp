@@ -157,10 +157,10 @@ void try_sounds(const ServiceCheck& check) {
   Runtime& runtime = check.runtime;
   const Sounds& heard = sounds(runtime);
   check.services.stop_sounds(&runtime);
-  check.require(!heard.menu_loop && !heard.player.playing(), "stop_sounds left a sound playing");
+  check.require(!heard.player.has_loop() && !heard.player.playing(), "stop_sounds left a sound playing");
   check.services.play_sound_alternate(&runtime, "BGM");
   check.services.play_sound_alternate(&runtime, nullptr);
-  check.require(!heard.menu_loop, "the alternate route played in a headless run");
+  check.require(!heard.player.has_loop(), "the alternate route played in a headless run");
 }
 
 void try_frontend_pass(const ServiceCheck& check) {

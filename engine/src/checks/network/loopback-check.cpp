@@ -65,7 +65,7 @@ class Loopback {
     bind_multiplayer_screens(host.runtime);
     const room::Lobby& lobby = host.screens.lobby;
     room::multiplayer_bind_assets(&guest.runtime.assets, guest.screens);
-    room::multiplayer_bind_rules(lobby.rules, guest.screens);
+    room::multiplayer_bind_rules(lobby.rules, lobby.rules_digest, guest.screens);
     room::multiplayer_bind_wire_rules(lobby.wire_rules, lobby.banner, guest.screens);
     net_bind_multiplayer(guest.play, guest.screens);
     require(host.play.connection && guest.play.connection, "there is no connection");

@@ -45,7 +45,6 @@ i32 view_height(const WorldView& view) { return (view.view_rect[3] - view.view_r
 
 void silence_routes(Runtime& runtime) {
   sounds(runtime).player.stop_all();
-  sounds(runtime).menu_loop = false;
   music_cd_stop(runtime);
 }
 

@@ -65,11 +65,8 @@ int Canvas::handle(int event) {
   const bool left = Fl::event_button() == FL_LEFT_MOUSE, right = Fl::event_button() == FL_RIGHT_MOUSE;
   switch (event) {
     case FL_PUSH:
-      take_focus();  // the next keys are no longer for the text that was written before
       if (left || right) held_ = true, send(left ? Pointer::left_down : Pointer::right_down);
       return 1;
-    case FL_FOCUS:
-      return Fl::event() != FL_KEYBOARD;  // Tab passes it by
     case FL_RELEASE:
       // FLTK drops the motions that arrive together with a release.
       if (held_ && (last_.x != Fl::event_x() - x() || last_.y != Fl::event_y() - y())) send(Pointer::move);

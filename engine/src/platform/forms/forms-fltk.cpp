@@ -82,13 +82,6 @@ bool start_toolkit() {
   return true;
 }
 
-// Everybody expects these. A text that has the keyboard takes them first.
-int usual_key(std::string_view button) {
-  constexpr std::pair<std::string_view, int> keys[] = {{"Save", 's'}, {"Undo", 'z'}, {"Redo", 'y'}};
-  const auto found = std::ranges::find(keys, button, &std::pair<std::string_view, int>::first);
-  return found == std::end(keys) ? 0 : FL_CTRL | found->second;
-}
-
 class FltkWindow final : public NativeWindow {
  public:
   explicit FltkWindow(Form& form)
@@ -218,7 +211,6 @@ class FltkWindow final : public NativeWindow {
     widget->callback(used, this);
     for (const Aspect aspect : {Aspect::rect, Aspect::text, Aspect::value}) update(control, aspect);
     if (control.kind == Kind::list) update(control, Aspect::items);
-    if (control.kind == Kind::button) static_cast<Fl_Button*>(widget)->shortcut(usual_key(control.text));
     if (!control.enabled) widget->clear_active();
     if (!control.visible) widget->clear_visible();
   }

@@ -245,17 +245,6 @@ FogGrid build_fog_grid(const sim::visibility_state::PlayerSightGrid& sight, u8 p
   return grid;
 }
 
-bool blacked_out(const FogGrid& grid, const FogTileSet& tiles, i32 x, i32 y) {
-  x -= grid.offset_x;
-  y -= grid.offset_y;
-  const i32 column = x / tile_side, row = y / tile_side;
-  if (x < 0 || y < 0 || column >= grid.columns || row >= grid.rows) return false;
-  const u8 corners = grid.tiles[static_cast<std::size_t>(row * grid.columns + column)].unmapped;
-  if (corners == 0 || corners == all_corners || !has_shapes(tiles)) return corners == all_corners;
-  const FogTileArt& shape = tiles.shapes[first_shape(grid, column, row) + corners - 1];
-  return shape.mask[static_cast<std::size_t>(y % tile_side * tile_side + x % tile_side)] != 0;
-}
-
 void draw_fog_grid(Surface& surface, const FogView& view, const FogGrid& grid, const FogTileSet& tiles,
                    const FogShading& shading, platform::job_pool::Pool* pool) {
   if (grid.tiles.empty() || view.width < 1 || view.height < 1) return;

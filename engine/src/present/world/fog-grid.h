@@ -63,8 +63,6 @@ i32 fog_map_span(u32 scale, i32 pixels);  // map pixels under so many of the sur
 // `coverage`: not 0 where the player sees the cell now. The spans are the view's size in map pixels.
 FogGrid build_fog_grid(const sim::visibility_state::PlayerSightGrid& sight, u8 player, std::span<const u16> coverage,
                        FogOptions options, i32 map_x, i32 map_y, i32 span_width, i32 span_height);
-// Whether that covers the map pixel, counted from the view's corner, with what was never seen.
-bool blacked_out(const FogGrid& grid, const FogTileSet& tiles, i32 x, i32 y);
 void draw_fog_grid(Surface& surface, const FogView& view, const FogGrid& grid, const FogTileSet& tiles,
                    const FogShading& shading, platform::job_pool::Pool* pool);
 

@@ -259,7 +259,10 @@ void multiplayer_bind_assets(const AssetStore* assets, ScreenHost& host) {
   if (!host.lobby.maps.select(last_map)) select_default_map(host);
 }
 
-void multiplayer_bind_rules(const data::match_rules::MatchRules* rules, ScreenHost& host) { host.lobby.rules = rules; }
+void multiplayer_bind_rules(const data::match_rules::MatchRules* rules, u32 digest, ScreenHost& host) {
+  host.lobby.rules = rules;
+  host.lobby.rules_digest = digest;
+}
 
 void multiplayer_bind_wire_rules(const netgame::WireRules& rules, std::string_view banner, ScreenHost& host) {
   host.lobby.wire_rules = rules;

@@ -86,7 +86,8 @@ ScreenHost& multiplayer_host();
 
 void multiplayer_bind_net(const LobbyNet& net, ScreenHost& host = multiplayer_host());  // an empty one: the loopback
 void multiplayer_bind_assets(const AssetStore* assets, ScreenHost& host = multiplayer_host());
-void multiplayer_bind_rules(const data::match_rules::MatchRules* rules, ScreenHost& host = multiplayer_host());
+void multiplayer_bind_rules(const data::match_rules::MatchRules* rules, u32 digest,
+                            ScreenHost& host = multiplayer_host());
 void multiplayer_bind_wire_rules(const netgame::WireRules& rules, std::string_view banner,
                                  ScreenHost& host = multiplayer_host());
 void multiplayer_bind_lobby_buttons(u8 bits, ScreenHost& host = multiplayer_host());

@@ -75,7 +75,6 @@ bool take_metal_event(Runtime&, const SDL_Event& event);
 
 inline constexpr i32 behind_the_camera = -100'000;  // both coordinates of a point that cannot show
 std::optional<FixedVec3> metal_world_point(Runtime&, f32 x, f32 y);
-bool metal_shows_unexplored(Runtime&, f32 x, f32 y);                       // the ground there is black, or only haze
 std::optional<FixedVec3> metal_floor_point(const Runtime&, f32 x, f32 y);  // at height 0, through the ground
 present::world_renderer::ScreenPoint metal_project_point(const Runtime&,
                                                          const present::world_renderer::BattlefieldViewport& view,

@@ -244,11 +244,6 @@ bool pan_metal_match_camera(Runtime& runtime, Vec3& anchor, f32 x, f32 y) {
   return true;
 }
 
-bool metal_shows_unexplored(Runtime& runtime, f32 x, f32 y) {
-  const auto ground = metal_world_point(runtime, x, y);
-  return ground && !metal_shows_ground(runtime, *ground);
-}
-
 u16 metal_pick_unit(Runtime& runtime, f32 x, f32 y) {
   const MetalState* state = live_metal_state(runtime);
   if (!state || !battlefield_contains(runtime, x, y)) return 0;

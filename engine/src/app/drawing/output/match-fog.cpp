@@ -90,20 +90,6 @@ world::FogOptions match_fog_options(Runtime& runtime) {
   return {.line_of_sight = (rules & sight_flag::line_of_sight) != 0, .mapping = (rules & sight_flag::mapping) != 0};
 }
 
-// The black thins out pixel by pixel, so its neighbours count, too.
-bool map_shown_black(Runtime& runtime, i32 map_x, i32 map_y) {
-  const sim::match_runtime::Match& match = *runtime.match;
-  if (!match_fog_options(runtime).mapping || !match.knowledge->sight_grid.width) return false;
-  const i32 left = std::max(map_x - 1, 0), top = std::max(map_y - 1, 0);
-  const world::FogGrid grid = world::build_fog_grid(match.knowledge->sight_grid, match.world.viewing_player, {},
-                                                    {.mapping = true}, left, top, 3, 3);
-  const world::FogTileSet& tiles = match_fog(runtime).tiles;
-  for (i32 y = 0; y < 3; ++y)
-    for (i32 x = 0; x < 3; ++x)
-      if (world::blacked_out(grid, tiles, x, y)) return true;
-  return false;
-}
-
 void apply_match_fog(Runtime& runtime, world::Surface& surface, const world::BattlefieldViewport& view) {
   const world::FogOptions options = match_fog_options(runtime);
   if (!view.width || !view.height || (!options.line_of_sight && !options.mapping)) return;

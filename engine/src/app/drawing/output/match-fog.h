@@ -22,8 +22,6 @@ struct MatchFog {
 MatchFog& match_fog(Runtime&);
 present::world_renderer::FogOptions match_fog_options(Runtime&);
 
-bool map_shown_black(Runtime&, i32 map_x, i32 map_y);  // the picture's pixel there or one beside it, in 2D
-
 // `view` tells where the surface shows which piece of the map.
 void apply_match_fog(Runtime&, present::world_renderer::Surface& surface,
                      const present::world_renderer::BattlefieldViewport& view);

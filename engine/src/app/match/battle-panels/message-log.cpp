@@ -98,7 +98,7 @@ i32 message_row_height(Runtime& runtime) {
 i32 message_log_most_rows(Runtime& runtime, const LogPaint& paint) {
   const auto area = overlay_area_on_picture(runtime);
   const auto clock = console_clock_pen_row(runtime);
-  const i32 end = std::min(clock ? *clock - paint.scale : area.y + area.height, area.y + area.height);
+  const i32 end = clock ? *clock - paint.scale : area.y + area.height;
   return std::max(1, (end - paint.corner.y) / std::max(1, paint.row_height * paint.scale));
 }
 
@@ -136,29 +136,6 @@ void draw_match_message_log(Runtime& runtime) {
   for (const LogLine& line : shown->lines)
     if (shown->paint.backdrop) shown->paint.dark_boxes(line);
   for (const LogLine& line : shown->lines) shown->paint.line(line);
-}
-
-MessageEntry* message_at(Runtime& runtime, f32 x, f32 y, f32 reach) {
-  paint_on(runtime, PaintLayer::canvas);  // it is measured as it is drawn
-  const auto shown = shown_log(runtime);
-  if (!shown) return nullptr;
-  const auto area = overlay_area(runtime), on_picture = overlay_area_on_picture(runtime);
-  const f32 column = x - static_cast<f32>(area.x - on_picture.x), row = y - static_cast<f32>(area.y - on_picture.y);
-  const LogLine* nearest = nullptr;
-  for (const LogLine& line : shown->lines) {
-    const CanvasPoint corner = shown->paint.place(line.x, line.y);
-    i32 width = 0;
-    for (const std::string& words : shown->paint.rows(line.entry->text, line.x))
-      width = std::max(width, ui::frontend_renderer::scaled_text_width(shown->paint.text(words)));
-    const f32 left = static_cast<f32>(corner.x), top = static_cast<f32>(corner.y);
-    const f32 height = static_cast<f32>(line.rows * shown->paint.row_height * shown->paint.scale);
-    const f32 distance = std::max({top - row, row - top - height, 0.0f});
-    if (column < left || column >= left + static_cast<f32>(width) || distance > reach) continue;
-    nearest = &line;
-    reach = distance;
-  }
-  MessageEntry* messages = runtime.view->messages;
-  return nearest ? &messages[nearest->entry - messages] : nullptr;
 }
 
 ui::display_layout::Rect message_log_rect(Runtime& runtime, i32 rows) {

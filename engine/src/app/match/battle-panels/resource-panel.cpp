@@ -107,8 +107,15 @@ i32 wind_generator_output(const World& world) {
 // Where the battlefield begins in the picture of column and bars.
 constexpr i32 field_left = 128, field_top = 32;
 
-// Phones have column and bars in pieces, and the battlefield between them.
+// Phones have column and bars in pieces, and the battlefield below them.
 bool in_pieces(const ui::display_layout::MatchLayout& layout) { return layout.placed || layout.region_count > 0; }
+
+// How far the panel is moved down there, below the line of help, in the picture of column and bars.
+i32 rows_below_controls(Runtime& runtime) {
+  const auto& layout = runtime.layout;
+  if (!in_pieces(layout)) return 0;
+  return static_cast<i32>((overlay_area(runtime).y - layout.top_bar_height) / layout.scale);
+}
 
 }  // namespace
 
@@ -120,7 +127,7 @@ void draw_resource_panel_overlay(Runtime& runtime) {
   if (panel.x < 0) panel.x = ResourcePanel{}.x;
   panel.flash = !panel.flash;
   const World& world = runtime.match->world;
-  PanelPainter paint{runtime, panel.x, panel.y, view_settings(runtime).panel_background};
+  PanelPainter paint{runtime, panel.x, panel.y + rows_below_controls(runtime), view_settings(runtime).panel_background};
   if (paint.background == behind_rows) paint.fill(0, 0, ui::hud::resource_panel_width, rows.height(), trough);
   for (const u8 player : rows.players) {
     const u8 back = player == panel.camera_player ? (panel.flash ? flashing : chosen) : chosen;
@@ -156,10 +163,12 @@ void draw_clock_line(Runtime& runtime) {
 
 namespace {
 
-ui::display_layout::Point panel_point(const ui::display_layout::MatchLayout& layout, f32 x, f32 y) {
+ui::display_layout::Point panel_point(Runtime& runtime, f32 x, f32 y) {
+  const auto& layout = runtime.layout;
   if (!in_pieces(layout)) return canvas_to_source(layout, static_cast<i32>(x), static_cast<i32>(y));
   return {field_left + static_cast<i32>((x - static_cast<f32>(layout.side_width)) / layout.scale),
-          field_top + static_cast<i32>((y - static_cast<f32>(layout.top_bar_height)) / layout.scale)};
+          field_top - rows_below_controls(runtime) +
+              static_cast<i32>((y - static_cast<f32>(layout.top_bar_height)) / layout.scale)};
 }
 
 }  // namespace
@@ -168,7 +177,7 @@ bool resource_panel_pointer(Runtime& runtime, const SDL_Event& event, f32 x, f32
   if (!enabled(runtime)) return false;
   ResourcePanel& panel = runtime.resource_panel.make();
   if (panel.hidden) return false;
-  const auto at = panel_point(runtime.layout, x, y);
+  const auto at = panel_point(runtime, x, y);
   if (event.type == SDL_EVENT_MOUSE_MOTION && panel.dragging) {
     panel.x += at.x - panel.grip_x;
     panel.y += at.y - panel.grip_y;

@@ -141,13 +141,6 @@ void paste_picture(Runtime& runtime, UnitInfoPanel& panel, const UnitDef& unit) 
   }
 }
 
-// On the canvas.
-ui::display_layout::Rect shown_panel(Runtime& runtime) {
-  const auto& [x, y, width, height] = runtime.unit_info.get()->place;
-  return runtime.layout.placed ? place_between_controls(runtime, width, height)
-                               : source_rect_to_canvas(panel_layout(runtime), x, y, width, height);
-}
-
 // Texts of outline fonts are written anew at their new size.
 void enlarge(UnitInfoPanel& panel, i32 width, i32 height) {
   present::world_renderer::Surface& large = panel.enlarged;
@@ -163,7 +156,7 @@ void enlarge(UnitInfoPanel& panel, i32 width, i32 height) {
 std::optional<ui::display_layout::Point> point_on_panel(Runtime& runtime, f32 x, f32 y) {
   if (!unit_info_open(runtime)) return {};
   const ui::hud::HudRect& place = runtime.unit_info.get()->place;
-  const auto shown = shown_panel(runtime);
+  const auto shown = unit_info_place(runtime);
   const i32 right = static_cast<i32>(x) - shown.x, down = static_cast<i32>(y) - shown.y;
   if (right < 0 || down < 0 || right >= shown.width || down >= shown.height) return {};
   return ui::display_layout::Point{right * place.w / shown.width, down * place.h / shown.height};
@@ -173,13 +166,21 @@ std::optional<ui::display_layout::Point> point_on_panel(Runtime& runtime, f32 x,
 
 bool unit_info_open(const Runtime& runtime) { return runtime.unit_info.get() != nullptr; }
 
+ui::display_layout::Rect unit_info_place(Runtime& runtime) {
+  const auto& [x, y, width, height] = runtime.unit_info.get()->place;
+  return runtime.layout.placed ? place_between_controls(runtime, width, height)
+                               : source_rect_to_canvas(panel_layout(runtime), x, y, width, height);
+}
+
 bool open_unit_info(Runtime& runtime) {
   if (!runtime.match || unit_info_open(runtime)) return false;
   const UnitDef* unit = subject(runtime);
   if (!unit) return false;
   UnitInfoPanel& panel = runtime.unit_info.make();
+  const char* failed = "unit info panel unavailable";
   try {
     load_panel(runtime, panel);
+    failed = "unit info panel";
     write_texts(panel, *unit);
     InterfaceTexts& texts = record_interface_texts(runtime);
     ui::frontend_renderer::render_screen_into(panel.picture, panel.resources, {}, {});
@@ -187,7 +188,7 @@ bool open_unit_info(Runtime& runtime) {
     panel.texts = std::exchange(texts, {});
     paste_picture(runtime, panel, *unit);
   } catch (const std::exception& error) {
-    std::fprintf(stderr, "unit info panel: %s\n", error.what());
+    std::fprintf(stderr, "%s: %s\n", failed, error.what());
     runtime.unit_info.reset();
     return false;
   }
@@ -227,7 +228,7 @@ bool click_unit_info(Runtime& runtime, f32 x, f32 y) {
 void draw_unit_info_panel(Runtime& runtime) {
   UnitInfoPanel* panel = runtime.unit_info.get();
   if (!panel) return;
-  const auto shown = shown_panel(runtime);
+  const auto shown = unit_info_place(runtime);
   if (shown.width < 1 || shown.height < 1) return;
   enlarge(*panel, shown.width, shown.height);
   const CanvasPoint at = canvas_paint(runtime.layout, shown.x, shown.y);

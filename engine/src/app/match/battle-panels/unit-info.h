@@ -3,6 +3,7 @@
 
 #include "app/screens/text/interface-texts.h"
 #include "present/world/viewport.h"
+#include "ui/display-layout/match-layout.h"
 #include "ui/frontend-renderer/screen-resources.h"
 #include "ui/hud/side-layout.h"
 
@@ -24,6 +25,7 @@ void close_unit_info(Runtime&);
 void press_unit_info_done(Runtime&);
 bool unit_info_open(const Runtime&);
 
+ui::display_layout::Rect unit_info_place(Runtime&);  // on the canvas, while it is open
 bool unit_info_covers(Runtime&, f32 x, f32 y);
 bool unit_info_done_at(Runtime&, f32 x, f32 y);  // the panel's button lies there
 // Takes a click that falls on the panel.

@@ -5,6 +5,7 @@
 #include "app/core/painting/sprite-files.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/modern-fonts.h"
+#include "app/match/battle-panels/unit-info.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/match-menus.h"
@@ -50,6 +51,15 @@ std::shared_ptr<const present::TextMask> title_letters(std::string_view text, i3
   }
 }
 
+// Below an open unit information, or above it where the battlefield ends: its texts would show through the title.
+i32 clear_of_unit_info(Runtime& runtime, i32 top, i32 height) {
+  if (!unit_info_open(runtime)) return top;
+  const auto panel = unit_info_place(runtime);
+  const i32 below = panel.y + panel.height, end = runtime.layout.canvas_height - runtime.layout.bottom_bar_height;
+  if (top >= below || top + height <= panel.y) return top;
+  return below + height <= end ? below : std::max(panel.y - height, runtime.layout.top_bar_height);
+}
+
 // In outline fonts with a dark edge. False without them.
 bool write_title(Runtime& runtime, const Canvas& canvas, const Title& shown) {
   constexpr u8 ink[] = {232, 238, 240};
@@ -64,7 +74,7 @@ bool write_title(Runtime& runtime, const Canvas& canvas, const Title& shown) {
   if (!letters || width <= 0 || height <= 0) return false;
   const present::TextLayers layers = build_text_layers(*letters, {.shadow = false}, 1 + letters->height / 24);
   const i32 left = layout.side_width + (width - layers.width) / 2,
-            top = layout.top_bar_height + (height - layers.height) / 2;
+            top = clear_of_unit_info(runtime, layout.top_bar_height + (height - layers.height) / 2, layers.height);
   for (i32 y = std::max(-top, 0); y < std::min(layers.height, canvas.height - top); ++y) {
     for (i32 x = std::max(-left, 0); x < std::min(layers.width, canvas.width - left); ++x) {
       const auto from = static_cast<std::size_t>(y * layers.width + x);
@@ -87,7 +97,8 @@ void draw_title(Runtime& runtime, const Canvas& canvas, const Title& shown) {
   if (!picture) return;
   const f64 scale = match_dialog_scale(runtime);
   const i32 left = (runtime.layout.side_width + canvas.width) / 2 - trunc_i32(frame.origin_x * scale);
-  const i32 top = canvas.height / 2 - trunc_i32(frame.origin_y * scale);
+  const i32 top = clear_of_unit_info(runtime, canvas.height / 2 - trunc_i32(frame.origin_y * scale),
+                                     trunc_i32(picture.value->height * scale));
   const auto& palette = hud_look(runtime).palette;
   for (i32 y = std::max(top, 0); y < canvas.height; ++y) {
     const i32 row = trunc_i32((y - top) / scale);

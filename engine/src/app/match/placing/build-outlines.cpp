@@ -16,11 +16,8 @@
 #include "app/match/view/view-settings.h"
 #include "app/screens/settings/profile-layers.h"
 #include "base/measures.h"
-#include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
-#include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match.h"
-#include "sim/rules/sight/visibility-state.h"
 
 namespace zq::app {
 namespace {
@@ -74,18 +71,6 @@ void draw_facing(Runtime& runtime, const BattlefieldViewport& view, const Pendin
 }
 
 }  // namespace
-
-bool earns_nothing(const sim::match_runtime::Match& match, const CommandState& command, const PendingBuildSite& site) {
-  constexpr f32 least = 0.05f;  // metal a second
-  sim::visibility_state::SpeedUnit drill{.extracts_metal = match.world.unit_defs[command.build_type].extracts_metal,
-                                         .column = static_cast<i16>(site.cell_x),
-                                         .row = static_cast<i16>(site.cell_z),
-                                         .width = static_cast<i16>(site.width),
-                                         .depth = static_cast<i16>(site.depth)};
-  if (drill.extracts_metal <= 0) return false;
-  initialize_terrain_speed(drill, {match.world.width_cells, match.world.height_cells, match.land->plot_metal}, nullptr);
-  return drill.metal_extraction < least;
-}
 
 i32 build_site_outline_width(f32 zoom) { return zoom < 1 ? 1 : static_cast<i32>(std::lround(std::min(zoom, 4.0f))); }
 

@@ -147,7 +147,6 @@ std::optional<PendingBuildSite> pending_build_site(Runtime& runtime, const Fixed
   const i32 height = site.buildable ? answer & sim::match_runtime::site_height_mask
                                     : footprint_height(match, type, site.cell_x, site.cell_z, way);
   site.position.y = height << 16;
-  if (site.buildable) site.planned = planned_there(runtime, site);
   return site;
 }
 

@@ -11,19 +11,12 @@ namespace zq::app {
 
 class Runtime;
 
-enum class PlannedThere : u8 {
-  nothing,
-  the_same,  // a click takes that order back
-  another    // which comes first
-};
-
 struct PendingBuildSite {
   FixedVec3 position;          // the middle of the footprint
   i32 cell_x = 0, cell_z = 0;  // its first plot
   i32 width = 0, depth = 0;    // plots, as it is turned
   bool buildable = false;
-  bool kickout = false;                          // units stand there that have to move away
-  PlannedThere planned = PlannedThere::nothing;  // ordered before, by the selected builders
+  bool kickout = false;  // units stand there that have to move away
 };
 
 // Lines and rings are laid while the player holds a key.

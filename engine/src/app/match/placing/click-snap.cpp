@@ -1,27 +1,20 @@
 #include "app/match/placing/click-snap.h"
 
 #include <algorithm>
-#include <cstdlib>
-#include <span>
 
 #include "app/core/runtime/runtime.h"
 #include "app/match/placing/build-tool.h"
-#include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/reclaim-point.h"
-#include "app/match/view/selection/selected-units.h"
 #include "app/match/view/view-settings.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/settings/profile-layers.h"
 #include "base/measures.h"
 #include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
-#include "data/mission-types.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/land/build-sites.h"
-#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/orders/queues.h"
 
 namespace zq::app {
 namespace {
@@ -34,46 +27,6 @@ constexpr i32 last_offset(i32 plots) { return (plots - 1) / 2; }
 std::optional<PendingBuildSite> site_at(Runtime& runtime, const PendingBuildSite& size, const SnapCell& cell) {
   const auto middle = [](i32 plot, i32 plots) { return plot * fixed_plot + (plots % 2 != 0 ? half_plot : 0); };
   return pending_build_site(runtime, {middle(cell.x, size.width), 0, middle(cell.z, size.depth)});
-}
-
-struct PlannedBuilding {
-  FixedVec3 position;  // the middle of the footprint
-  i32 width = 0, depth = 0;
-  bool same_type = false;  // as the one that is to be placed
-};
-
-bool closer(const FixedVec3& a, const FixedVec3& b, i32 across, i32 down) {
-  return std::abs(a.x - b.x) < across && std::abs(a.z - b.z) < down;
-}
-
-bool overlap(const PendingBuildSite& site, const PlannedBuilding& other) {
-  return closer(site.position, other.position, (site.width + other.width) * half_plot,
-                (site.depth + other.depth) * half_plot);
-}
-
-// An order for it takes the other one back.
-bool same_place(const PendingBuildSite& site, const PlannedBuilding& other) {
-  return other.same_type && overlap(site, other) &&
-         closer(site.position, other.position, 2 * fixed_plot, 2 * fixed_plot);
-}
-
-// By the selected builders, as long as new orders queue: others take the place of the old ones.
-std::vector<PlannedBuilding> planned_buildings(Runtime& runtime) {
-  if (!queueing(runtime)) return {};
-  struct Plans {
-    const sim::match_runtime::Match& match;
-    u16 placed;
-    std::vector<PlannedBuilding> buildings;
-  } plans{*runtime.match, command_state(runtime).build_type, {}};
-  const auto add = [](void* user, const sim::match_runtime::QueuedCommandView& order) {
-    using namespace data::mission_types;
-    auto& [match, placed, buildings] = *static_cast<Plans*>(user);
-    if (order.kind != mobile_build && order.kind != vtol_mobile_build) return;
-    const auto& type = match.inputs.types[order.value];
-    buildings.push_back({order.point, type.footprint_width(), type.footprint_depth(), order.value == placed});
-  };
-  for (const u16 builder : selected_local_ids(runtime)) visit_primary_queue(*runtime.match, builder, add, &plans);
-  return std::move(plans.buildings);
 }
 
 struct SnapSearch {
@@ -131,14 +84,6 @@ std::optional<SnapCell> snap_cell(SnapCell start, i32 radius, f64 pointer_x, f64
     }
   }
   return best;
-}
-
-PlannedThere planned_there(Runtime& runtime, const PendingBuildSite& site) {
-  const auto planned = planned_buildings(runtime);
-  if (std::ranges::any_of(planned, [&](const auto& other) { return same_place(site, other); }))
-    return PlannedThere::the_same;
-  const bool other = std::ranges::any_of(planned, [&](const auto& other) { return overlap(site, other); });
-  return other ? PlannedThere::another : PlannedThere::nothing;
 }
 
 // A building that lives on metal or on a vent finds it there.

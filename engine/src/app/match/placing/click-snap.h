@@ -10,7 +10,6 @@ namespace zq::app {
 
 class Runtime;
 struct PendingBuildSite;
-enum class PlannedThere : u8;
 
 struct SnapCell {
   i32 x = 0, z = 0;  // plots
@@ -24,7 +23,6 @@ std::optional<SnapCell> snap_cell(SnapCell start, i32 radius, f64 pointer_x, f64
 
 // A building that lives on metal or on a vent finds it near the pointer; none when the plain site stands.
 std::optional<PendingBuildSite> snapped_build_site(Runtime&, f32 x, f32 y);  // canvas pixels
-PlannedThere planned_there(Runtime&, const PendingBuildSite& site);
 
 // Where a click to reclaim goes that hit nothing; none when it stays where it is.
 std::optional<FixedVec3> snapped_reclaim_point(Runtime&, const FixedVec3& point);

@@ -14,7 +14,7 @@ class Runtime;
 struct MatchClock;
 
 i32 game_speed_key_step(const SDL_KeyboardEvent& key);  // -1, 0 or 1
-bool game_speed_locked(Runtime&);                       // the player watches others at their machines
+bool game_speed_locked(Runtime&);                       // for one who only watches
 void adjust_game_speed(Runtime&, i32 step);
 void set_game_speed(Runtime&, i32 speed);
 void take_game_speed(Runtime&, i32 speed);  // decided elsewhere, and for this match alone

@@ -159,10 +159,10 @@ bool net_final_economy_settled(NetworkPlay& play) {
   return !match || net_match_final_economy_settled(*match);
 }
 
-std::string net_missing_links(const NetworkPlay& play) {
+bool net_parted_without_host(const NetworkPlay& play) {
   const net::NetMatch& match = play.shared->net;
   const bool host_gone = match.host_machine != net::no_machine && match.seats[match.host_machine].gone;
-  return host_gone ? net_connection_apart(*play.connection) : std::string{};
+  return host_gone && !net_connection_apart(*play.connection).empty();
 }
 
 }  // namespace zq::app

@@ -96,7 +96,7 @@ void net_send_chat(NetworkPlay&, const char* line);
 bool net_give(NetworkPlay&, u8 from, u8 to, bool metal, f32 amount);  // false outside a match between machines
 void net_pause_key(NetworkPlay&, bool paused);
 bool net_final_economy_settled(NetworkPlay&);
-std::string net_missing_links(const NetworkPlay&);  // who can't reach whom now that the host has gone; then it is over
+bool net_parted_without_host(const NetworkPlay&);  // he has gone, and some don't reach each other: then it is over
 
 // --- net-host.cpp ---
 

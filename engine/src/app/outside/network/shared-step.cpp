@@ -143,7 +143,7 @@ void net_receive(NetworkPlay& play) {
   SharedMatch& shared = *play.shared;
   net_connection_pump(*play.connection, 0);
   inboxes_receive(shared.inboxes, shared.net, *play.connection);
-  if (!net_missing_links(play).empty()) net_match_connection_lost(shared.net);
+  if (net_parted_without_host(play)) net_match_connection_lost(shared.net);
   tell_refusals(shared);
 }
 

@@ -109,11 +109,7 @@ const RuntimeServices runtime_services{
         },
     .set_main_menu_overlay = [](void* runtime, i32 on) { of(runtime).state.main_menu_overlay = on != 0; },
     .quit = quit,
-    .stop_sounds =
-        [](void* runtime) {
-          sounds(of(runtime)).player.stop_all();
-          sounds(of(runtime)).menu_loop = false;
-        },
+    .stop_sounds = [](void* runtime) { sounds(of(runtime)).player.stop_all(); },
     .play_sound_alternate =
         [](void* runtime, const char* name) {
           if (name) play_alternate_sound(of(runtime), name);

@@ -95,6 +95,7 @@ struct Lobby {
   MapServices maps;
   LaunchLink launch_link;
   const data::match_rules::MatchRules* rules = nullptr;
+  u32 rules_digest = 0;  // equal where machines play by the same
   netgame::WireRules wire_rules;
   std::string banner;  // what recorder reports call this program
   u8 lobby_buttons = 0;

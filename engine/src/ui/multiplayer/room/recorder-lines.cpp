@@ -119,10 +119,14 @@ bool recorder_chat_line(Lobby& lobby, i32 seat, std::string_view line) {
   return true;
 }
 
-void recorder_say(Lobby& lobby, std::string_view text) {
-  lobby_send(lobby, id_of(local_player(lobby)), everybody,
+void recorder_tell(Lobby& lobby, u32 player, std::string_view text) {
+  lobby_send(lobby, id_of(local_player(lobby)), player,
              netgame::record_bytes(netgame::chat_record(netgame::cut_chat(text, longest_announcement))));
   lobby_flush(lobby);
+}
+
+void recorder_say(Lobby& lobby, std::string_view text) {
+  recorder_tell(lobby, everybody, text);
   lobby_post_chat(lobby, text);
 }
 

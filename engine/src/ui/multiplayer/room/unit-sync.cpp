@@ -5,6 +5,7 @@
 #include "data/legacy-defs.h"
 #include "netgame/unit-checksums.h"
 #include "ui/multiplayer/room/lobby.h"
+#include "ui/multiplayer/room/recorder-lines.h"
 
 namespace zq::ui::frontend_multiplayer {
 namespace {
@@ -79,14 +80,32 @@ const UnitSyncPeer* peer_of(const UnitSync& sync, u32 id) {
   return found == sync.peers.end() ? nullptr : &*found;
 }
 
+std::string other_rules_line(const Lobby& lobby, const UnitSyncPeer& peer) {
+  const i32 seat = slot_for_player_id(lobby, peer.player_id);
+  const std::string name{seat < 0 ? "" : text_of(slot_player(lobby, seat).name)};
+  return "*** " + name + " plays by another mod's rules";
+}
+
+// Players may change their rules while the room is open.
+void compare_rules(Lobby& lobby) {
+  for (UnitSyncPeer& peer : lobby.sync.peers) {
+    const bool others = peer.rules.value_or(lobby.rules_digest) != lobby.rules_digest;
+    if (!std::exchange(peer.other_rules, others) && others) recorder_say(lobby, other_rules_line(lobby, peer));
+  }
+}
+
 void host_pass(Lobby& lobby) {
   UnitSync& sync = lobby.sync;
   bool changed = std::erase_if(sync.peers, [&](const UnitSyncPeer& peer) {
     return !to_be_followed(lobby, slot_for_player_id(lobby, peer.player_id));
   });
+  compare_rules(lobby);
   for (i32 seat = 0; seat < seat_count; ++seat) {
     const u32 id = id_of(slot_player(lobby, seat));
     if (!to_be_followed(lobby, seat) || peer_of(sync, id)) continue;
+    for (const UnitSyncPeer& other : sync.peers) {
+      if (other.other_rules) recorder_tell(lobby, id, other_rules_line(lobby, other));
+    }
     sync.peers.push_back({.player_id = id});
     send_to_peer(lobby, sync.peers.back(), {});
     changed = true;
@@ -108,6 +127,8 @@ void client_pass(Lobby& lobby) {
   if (sync.received == 0 || host_seat == no_player) return;
   const u32 host = id_of(slot_player(lobby, host_seat));
   const u32 count = catalogue_count(lobby);
+  if (std::exchange(sync.rules_told, lobby.rules_digest) != lobby.rules_digest)
+    unit_sync_send(lobby, host, {.step = UnitSyncMessage::rules, .b = lobby.rules_digest});
   if (sync.next_unit == 0) {
     unit_sync_send(lobby, host, {.step = UnitSyncMessage::count, .b = count - 1});
     sync.next_unit = 1;
@@ -124,6 +145,7 @@ void client_pass(Lobby& lobby) {
 
 void take_report(Lobby& lobby, UnitSyncPeer& peer, const UnitSyncMessage& message) {
   const u32 a = message.a, b = message.b;
+  if (message.step == UnitSyncMessage::rules) peer.rules = b;
   if (message.step == UnitSyncMessage::count) peer.units_expected = b;
   if (message.step == UnitSyncMessage::ack) peer.acknowledged = std::max(peer.acknowledged, b);
   if (message.step != UnitSyncMessage::unit || peer.units_got.size() == max_synced_units ||

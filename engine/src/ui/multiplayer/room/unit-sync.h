@@ -42,12 +42,15 @@ struct UnitSyncPeer {
   u32 units_expected = 0;
   std::map<u32, u32> units_got{};  // checksums by id
   u32 sent = 0, acknowledged = 0;
+  std::optional<u32> rules{};  // digest of those it plays by
+  bool other_rules = false;    // they are not the host's
 };
 
 struct UnitSync {
   bool is_host = false;
   u32 received = 0;
   u32 next_unit = 0;  // of the catalogue, to be reported
+  std::optional<u32> rules_told{};
   std::map<u32, UnitSyncRecord> records{};
   std::deque<u32> changed{};
   std::vector<UnitSyncPeer> peers{};

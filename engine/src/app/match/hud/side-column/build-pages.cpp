@@ -63,7 +63,6 @@ void arm_building(Runtime& runtime, u16 type, const std::string& button) {
   CommandState& command = command_state(runtime);
   command.build_type = type;
   command.builder_type = shown_unit(runtime.match.get(), pointer_state(runtime)).unit->type_index;
-  command.queues = false;
   arm_command(runtime, OrderCommand::build_site);
   runtime.state.status_text = "Place " + button + ": click the map";
 }

@@ -31,9 +31,7 @@ ui::hud::HudEvents ordering_events(Runtime& runtime) {
 
 bool run_command(Runtime& runtime, const char* name, bool on) {
   if (!ui::hud::order_panel_command(*runtime.view, name, on, ordering_events(runtime))) return false;
-  CommandState& state = command_state(runtime);
-  state.build_type = 0;
-  state.queues = false;
+  command_state(runtime).build_type = 0;
   const ui::hud::OrderButton& button = *ui::hud::order_button_of(name);
   runtime.state.status_text =
       on || ui::hud::given_at_once(button) ? data::mission_types::order_kind_of(button.command).texts.prompt : "";
@@ -102,7 +100,6 @@ bool queueing(Runtime& runtime) { return runtime.match && (runtime.view->key_sta
 void reset_match_command(Runtime& runtime) {
   CommandState& command = command_state(runtime);
   command.build_type = command.builder_type = 0;
-  command.queues = false;
   command.tool.line_active = command.tool.ring_active = false;
   if (runtime.match) arm_command(runtime, OrderCommand::click);
   HudPage* page = runtime.hud_page.get();
@@ -119,8 +116,7 @@ void reset_match_command(Runtime& runtime) {
 }
 
 void finish_issued_command(Runtime& runtime) {
-  if (!queueing(runtime)) return reset_match_command(runtime);
-  command_state(runtime).queues = true;
+  if (!queueing(runtime)) reset_match_command(runtime);
 }
 
 }  // namespace zq::app

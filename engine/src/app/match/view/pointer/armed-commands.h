@@ -14,7 +14,6 @@ class Runtime;
 struct CommandState {
   u16 build_type = 0;          // of an armed building
   u16 builder_type = 0;        // whose page offered it
-  bool queues = false;         // orders were queued with it
   bool snapped_point = false;  // the order's point was moved onto what lies nearby
   BuildToolState tool;
 };

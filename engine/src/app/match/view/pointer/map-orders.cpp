@@ -24,8 +24,8 @@ bool issue_map_orders(Runtime& runtime, const std::optional<FixedVec3>& ground, 
   const u16 target = target_of_player(runtime.match->world, unit);
   const bool queued = queueing(runtime);
   const OrderCommand armed = armed_command(runtime);
-  const auto order_at_ground = [&] {
-    if (ground) carry_out(runtime, armed, 0, ground, queued);
+  const auto order_at_ground = [&](OrderCommand command) {
+    if (ground) carry_out(runtime, command, 0, ground, queued);
     return ground.has_value();
   };
   switch (armed) {
@@ -37,9 +37,9 @@ bool issue_map_orders(Runtime& runtime, const std::optional<FixedVec3>& ground, 
         carry_out(runtime, armed == OrderCommand::blast ? armed : OrderCommand::attack, target, ground, queued);
         return true;
       }
-      return order_at_ground();
+      return order_at_ground(armed == OrderCommand::click ? OrderCommand::move : armed);  // wrecks there stay
     case OrderCommand::patrol:
-      return order_at_ground();
+      return order_at_ground(armed);
     case OrderCommand::build_site:
       if (ground) place_pending_build_at(runtime, *ground, queued);
       return ground.has_value();

@@ -9,7 +9,6 @@
 #include "app/core/services/offline-services.h"
 #include "app/drawing/metal/metal-view.h"
 #include "app/drawing/output/frame-painter.h"
-#include "app/drawing/output/match-fog.h"
 #include "app/drawing/scene/motion/unit-picking.h"
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/hud/side-column/hud-pages.h"
@@ -46,16 +45,12 @@ using sim::gameplay_input::OrderCursor;
 
 Runtime& owner(void* user) { return *static_cast<Runtime*>(user); }
 
-auto flat_map_pixel(Runtime& runtime, f32 x, f32 y) {
-  const auto viewport = live_viewport(runtime, view_camera(runtime));
-  const FinePoint offset = view_offset(runtime);
-  return screen_to_map_pixel(viewport, {static_cast<i32>(x), static_cast<i32>(y)}, {offset.x, offset.y});
-}
-
 std::optional<FixedVec3> ground_at(Runtime& runtime, f32 x, f32 y) {
   if (!runtime.match) return {};
   if (frame_painter(runtime) == FramePainter::metal_view) return metal_world_point(runtime, x, y);
-  const auto pixel = flat_map_pixel(runtime, x, y);
+  const auto viewport = live_viewport(runtime, view_camera(runtime));
+  const FinePoint offset = view_offset(runtime);
+  const auto pixel = screen_to_map_pixel(viewport, {static_cast<i32>(x), static_cast<i32>(y)}, {offset.x, offset.y});
   if (!pixel) return {};
   const World& world = runtime.match->world;
   return sim::gameplay_input::terrain_intersection(runtime.match->land->terrain, static_cast<i32>(pixel->x),
@@ -133,16 +128,6 @@ std::optional<FixedVec3> match_pointer_ground(Runtime& runtime, f32 x, f32 y) {
   const auto ground = ground_at(runtime, x, y);
   if (!ground) return {};
   return FixedVec3{ground->x >> 16, ground->y >> 16, ground->z >> 16};
-}
-
-bool shows_unexplored(Runtime& runtime, f32 x, f32 y) {
-  if (radar_contains(runtime, x, y) || megamap_shown(runtime)) {
-    const auto place = match_world_point(runtime, x, y);
-    return place && !point_mapped(*runtime.match, *place);
-  }
-  if (frame_painter(runtime) == FramePainter::metal_view) return metal_shows_unexplored(runtime, x, y);
-  const auto pixel = flat_map_pixel(runtime, x, y);
-  return pixel && map_shown_black(runtime, static_cast<i32>(pixel->x), static_cast<i32>(pixel->y));
 }
 
 void update_match_pointer(Runtime& runtime, f32 x, f32 y) {

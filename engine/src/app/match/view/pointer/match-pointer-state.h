@@ -20,7 +20,6 @@ struct LeftDrag {
   bool active = false;
   FixedVec3 press, current;  // whole map pixels
   u32 press_tick = 0;
-  f32 x = 0, y = 0;  // where it began, on the canvas
 };
 
 // A right press over the ground: an order, or the map pulled along.
@@ -78,9 +77,6 @@ MapPoint game_screen_point(Runtime&, f32 x, f32 y);
 MapPoint game_screen_canvas(Runtime&, MapPoint point);
 std::optional<FixedVec3> match_world_point(Runtime&, f32 x, f32 y);
 std::optional<FixedVec3> match_pointer_ground(Runtime&, f32 x, f32 y);  // nearest on the battlefield, whole pixels
-
-// Nobody has been there, and the picture is black: nothing is told of what lies there.
-bool shows_unexplored(Runtime&, f32 x, f32 y);
 
 void update_match_pointer(Runtime&, f32 x, f32 y);
 u16 unit_at_pointer(Runtime&);  // the frontmost on the battlefield, or on the megamap in its place; 0 for none

@@ -175,8 +175,15 @@ void area_order_units(Runtime& runtime, MapPoint first, MapPoint last, OrderComm
         target.build_remaining != 0 ? sim::match_runtime::issue_help_build : sim::match_runtime::issue_repair;
     return !issue(match, unit, target.index, queued).refused();
   };
-  const std::vector<u16> selected = selected_local_ids(runtime);
-  std::vector<u16> ordered;
+  // Who can't do it would give up all orders over it: works what they are to build, and silos their rounds.
+  const auto unable = [&](u16 id) {
+    const Unit& unit = world.units[id];
+    const UnitDef& type = *definition_of(world, unit);
+    const bool works = repairs ? type.unit_flags & unit_flag_builder : type.ability_flags & unit_ability_reclaim;
+    return (repairs || reclaims) && !(unit.has_movement && works);
+  };
+  std::vector<u16> selected = selected_local_ids(runtime), ordered;
+  std::erase_if(selected, unable);
   u32 targets = 0;
   for (u32 i = 1; i < world.unit_count; ++i) {
     const u16 target = static_cast<u16>(i);
@@ -201,7 +208,7 @@ void area_order_units(Runtime& runtime, MapPoint first, MapPoint last, OrderComm
 
 void begin_match_drag(Runtime& runtime, f32 x, f32 y) {
   if (const auto ground = match_pointer_ground(runtime, x, y)) {
-    pointer_state(runtime).left = {true, *ground, *ground, frontend_tick(runtime), x, y};
+    pointer_state(runtime).left = {true, *ground, *ground, frontend_tick(runtime)};
   }
 }
 

@@ -17,6 +17,7 @@
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/menu-host.h"
 #include "app/screens/settings/profile-layers.h"
+#include "base/little-endian.h"
 #include "data/mods/mod-profile.h"
 #include "ui/engine-settings/dialog/dialog.h"
 #include "ui/engine-settings/settings-keys.h"
@@ -113,7 +114,7 @@ void follow_profile_rules(const Runtime& runtime) {
   static data::match_rules::MatchRules rules;
   const auto* profile = next_match_profile(runtime);
   if (profile) rules = profile->match_rules;
-  multiplayer_bind_rules(profile ? &rules : nullptr);
+  multiplayer_bind_rules(profile ? &rules : nullptr, base::load<u32>(next_match_rules(runtime).data()));
   multiplayer_bind_wire_rules(zq::netgame::wire_rules(profile),
                               profile ? "Zaqmire with " + profile->name + " " + profile->version : "Zaqmire");
   multiplayer_bind_lobby_buttons(lobby_buttons(profile));

@@ -8,18 +8,17 @@ namespace zq::app {
 
 void start_menu_music(Runtime& runtime) {
   music_main_menu(runtime);
-  if (!sounds(runtime).menu_loop) play_alternate_sound(runtime, "BGM");
+  if (!sounds(runtime).player.has_loop()) play_alternate_sound(runtime, "BGM");
 }
 
 void stop_menu_music(Runtime& runtime) {
   sounds(runtime).player.stop_stream();  // of a briefing that a client has left
   sounds(runtime).player.stop_loop();
-  sounds(runtime).menu_loop = false;
   music_begin_match(runtime);
 }
 
 void play_menu_voice(Runtime& runtime, std::string_view name) {
-  if (!sounds(runtime).menu_loop) play_alternate_sound(runtime, name);
+  if (!sounds(runtime).player.has_loop()) play_alternate_sound(runtime, name);
 }
 
 }  // namespace zq::app
