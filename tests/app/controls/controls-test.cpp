@@ -42,7 +42,6 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/land/features.h"
-#include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "ui/controls/keyboard-file.h"
 #include "ui/dialogs/dialog-stack.h"
