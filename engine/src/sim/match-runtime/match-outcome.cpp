@@ -172,6 +172,14 @@ bool respawn_bound(const Match& match) {
 
 }  // namespace
 
+void end_abandoned_match(Match& match) {
+  if (!match.contest->outcome_settings.multiplayer || match.contest->outcome_settings.finished) return;
+  const scenario::Outcome answer = scenario::advance_abandoned_outcome(
+      match.contest->outcome_state, match.world.commander_rule == commander_death::deathmatch,
+      scenario::connected_participants(match.world));
+  if (answer != scenario::Outcome::none) match.contest->outcome = static_cast<i32>(answer);
+}
+
 void advance_local_outcome(Match& match) {
   if (match.contest->outcome_settings.finished || !match.contest->outcome_settings.configured) return;
   for (u8 p = 0; p < player_count; ++p) match.contest->outcome_view.unit_counts[p] = match.world.players[p].units_owned;
@@ -206,14 +214,6 @@ void advance_local_outcome(Match& match) {
   } else if (answer != scenario::Outcome::none) {
     match.contest->outcome = static_cast<i32>(answer);
   }
-}
-
-void end_abandoned_match(Match& match) {
-  if (!match.contest->outcome_settings.multiplayer || match.contest->outcome_settings.finished) return;
-  const scenario::Outcome answer = scenario::advance_abandoned_outcome(
-      match.contest->outcome_state, match.world.commander_rule == commander_death::deathmatch,
-      scenario::connected_participants(match.world));
-  if (answer != scenario::Outcome::none) match.contest->outcome = static_cast<i32>(answer);
 }
 
 void note_departure(Match& match, u16 players) {
