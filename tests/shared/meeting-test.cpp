@@ -113,7 +113,7 @@ TEST_F(Meeting, RefusalsGiveTheirReasons) {
     ada.ask("press GAMEOPEN");
   }
   refused("The game is closed");
-  brian.await("press UPDATE", [&](const std::string&) { return brian.ask("rows STATUS") == "Closed\n"; });
+  brian.await("press UPDATE", [&](const std::string&) { return brian.ask("rows STATUS") == "Lock\n"; });
   EXPECT_EQ(brian.ask("usable JOINGAME"), "no");
   ada.ask("press GAMEOPEN");
 
@@ -121,10 +121,10 @@ TEST_F(Meeting, RefusalsGiveTheirReasons) {
   brian.ask_to_join("secret");
   refused("The game is full");
   ada.ask("press PLAYER1");  // opens the seat, for a computer
-  ada.await("text PLAYER1", [](const std::string& text) { return text != "Closed" && text != "Open"; });
+  ada.await("text PLAYER1", [](const std::string& text) { return text != "[BLOCKED]" && text != "UNUSED"; });
   std::this_thread::sleep_for(std::chrono::seconds{2});  // a new computer is not sent away by a double click
   ada.ask("press PLAYER1");
-  ada.await("text PLAYER1", "Open");
+  ada.await("text PLAYER1", "UNUSED");
 
   brian.join("secret");
   ada.run({"press PLAYER1", "press CHOICE1"});
@@ -170,7 +170,7 @@ TEST_F(Meeting, DifferingAndRestrictedUnitsAreOutOfTheMatchEverywhere) {
   clara.join();
   clara.await("left-out", "ARMPW CORAK ");
   clara.run({"press PREVMENU", "quit"});
-  ada.await("text PLAYER2", "Open");
+  ada.await("text PLAYER2", "UNUSED");
 
   ada.ask("press RESTRICTIONS");
   ada.ask("slide SLIDER" + ada.ask("restriction ARMFLASH") + " 0");

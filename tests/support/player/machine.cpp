@@ -110,8 +110,8 @@ void Machine::choose_map(const std::string& map) { run({"press MAP", "row MAPNAM
 void Machine::add_computer(int seat) {
   const std::string name = "PLAYER" + std::to_string(seat);
   ask("press " + name);
-  const std::string shown = await("text " + name, [](const std::string& text) { return text != "Open"; });
-  if (shown == "Closed") ask("press " + name);  // the host's first press closes a seat
+  const std::string shown = await("text " + name, [](const std::string& text) { return text != "UNUSED"; });
+  if (shown == "[BLOCKED]") ask("press " + name);  // the host's first press closes a seat
 }
 
 void start_match(const std::vector<Machine*>& machines) {
