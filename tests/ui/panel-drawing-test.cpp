@@ -174,7 +174,12 @@ TEST_F(PanelDrawing, CaptionsAreNotData) {
     const char* gadget;
     const char* text;
     bool data;
-  } cases[] = {{"OK", "SAVE", false}, {"PLAYER1", "SAVE", true}, {"PLAYERS", "SAVE", false}, {"SIDE", "ARM", false}};
+  } cases[] = {{"OK", "SAVE", false},
+               {"PLAYER1", "SAVE", true},
+               {"PLAYERS", "SAVE", false},
+               {"SIDE", "ARM", false},
+               {"TEXT", "Cannot write /home/Ada/Duel.sav", true},
+               {"TEXT", "Mission / MAP", false}};
   present::GameTextHooks hooks;
   hooks.settings = [](void*) {
     return present::GameTextSettings{.style = {}, .utf8 = false, .modern_interface = true};

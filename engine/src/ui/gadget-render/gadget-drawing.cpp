@@ -41,6 +41,14 @@ bool shows_data(std::string_view name) {
          std::isdigit(static_cast<u8>(name.back()));
 }
 
+// In other letters it would be another one.
+bool holds_path(std::string_view text) {
+  for (std::size_t at = 0; at + 1 < text.size(); ++at) {
+    if (text[at] == '/' && text[at + 1] != ' ' && (at == 0 || text[at - 1] == ' ')) return true;
+  }
+  return false;
+}
+
 void draw_at_corner(const Surface& face, const Sprite& sprite, i32 x, i32 y, i32 light) {
   x += sprite.origin_x;
   y += sprite.origin_y;
@@ -81,7 +89,7 @@ u8 panel_colour(const GadgetPanel& panel, i32 colour) {
 std::string record_caption(const GadgetRecord& gadget, std::string_view text) {
   const std::string_view name = gui_layout::gadget_name(gadget);
   const bool side = name == "SIDE" && (text == "CORE" || text == "ARM");
-  return shows_data(name) && !side ? std::string{text} : present::interface_caption(text);
+  return (shows_data(name) && !side) || holds_path(text) ? std::string{text} : present::interface_caption(text);
 }
 
 void copy_backdrop(const Surface& face, const Surface& backdrop, Rect32 rect) {
