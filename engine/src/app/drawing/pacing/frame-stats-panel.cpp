@@ -12,6 +12,7 @@
 #include "base/measures.h"
 #include "formats/fnt.h"
 #include "ui/frontend-renderer/colours/blended-rectangles.h"
+#include "ui/frontend-renderer/text/scaled-text.h"
 
 namespace zq::app {
 namespace frame_stats_panel {
@@ -189,7 +190,7 @@ class PanelPainter {
     const i32 y = panel_.row_y[number];
     if (row.kind == FrameStatsKind::title) return text(panel_.text_x, y, row.label.view(), title);
     if (row.kind == FrameStatsKind::run_on) {
-      const RowFit fit = fit_run_on_row(row, text_width(font_), panel_);
+      const RowFit fit = fit_run_on_row(row, drawn_width(), panel_);
       text(panel_.text_x, y, row.label.view().substr(0, fit.label_bytes), label);
       return text(fit.note_x, y, row.note.view().substr(0, fit.note_bytes), plain);
     }
@@ -229,6 +230,14 @@ class PanelPainter {
       fill({left - 1, y, right - left + 1, panel_.line_height - 2}, alarming, 96);
     const u8 usual = row.kind == FrameStatsKind::units ? label : plain;
     text(left, y, value.view(), row.kind == FrameStatsKind::header ? plain : severity_slot(value.severity, usual));
+  }
+
+  // Outline letters may be wider than the font's own.
+  TextWidth drawn_width() const {
+    return [this](std::string_view words) {
+      const i32 drawn = ui::frontend_renderer::scaled_text_width({.font = font_, .text = words, .scale = scale_});
+      return std::max(text_width(font_)(words), (drawn + scale_ - 1) / scale_);
+    };
   }
 
   void text(i32 x, i32 y, std::string_view words, u8 colour) {

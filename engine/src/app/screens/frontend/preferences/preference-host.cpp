@@ -160,9 +160,11 @@ void flush_preferences(Runtime& runtime) {
   try {
     write_preference_file(runtime.preferences.get());
   } catch (const std::exception& error) {
-    // Other screens save as they are left, and a message would go along into the match. The next time tells.
+    // Other screens save as they are left, and a message would go along into the match. The next time tells. So does
+    // the settings dialog, which saves as it closes.
     const RunState& state = runtime.state;
     if (state.screen != Screen::main_menu && state.screen != Screen::match && !state.quit) return;
+    if (engine_settings_state(runtime).dialog && !state.quit) return;
     if (!std::exchange(runtime.preferences.make().failure_told, true)) report_failed_save(runtime, error.what());
   }
 }
