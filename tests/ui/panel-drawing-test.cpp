@@ -174,7 +174,9 @@ TEST_F(PanelDrawing, CaptionsAreNotData) {
     const char* gadget;
     const char* text;
     bool data;
-  } cases[] = {{"OK", "SAVE", false}, {"PLAYER1", "SAVE", true}, {"PLAYERS", "SAVE", false}, {"SIDE", "ARM", false}};
+  } cases[] = {{"OK", "SAVE", false},          {"PLAYER1", "SAVE", true},     {"LIVEPLYR1", "AI:Ada", true},
+               {"TITLE", "Reject Ada?", true}, {"TITLE", "Save Game", false}, {"PLAYERS", "SAVE", false},
+               {"SIDE", "ARM", false}};
   present::GameTextHooks hooks;
   hooks.settings = [](void*) {
     return present::GameTextSettings{.style = {}, .utf8 = false, .modern_interface = true};

@@ -36,9 +36,9 @@ bool shows_data(std::string_view name) {
   constexpr std::string_view names[] = {"SIDE",    "DIFF",     "TIME",     "STATUS",    "MISSION",
                                         "VERSION", "GAMENAME", "GAMETYPE", "PLAYERNAME"};
   if (std::ranges::any_of(names, [&](std::string_view data) { return base::same_letters(data, name); })) return true;
-  constexpr std::string_view player = "PLAYER";
-  return name.size() == player.size() + 1 && base::same_letters(name.substr(0, player.size()), player) &&
-         std::isdigit(static_cast<u8>(name.back()));
+  if (name.empty() || !std::isdigit(static_cast<u8>(name.back()))) return false;
+  name.remove_suffix(1);
+  return base::same_letters(name, "PLAYER") || base::same_letters(name, "LIVEPLYR");
 }
 
 void draw_at_corner(const Surface& face, const Sprite& sprite, i32 x, i32 y, i32 light) {
@@ -81,7 +81,8 @@ u8 panel_colour(const GadgetPanel& panel, i32 colour) {
 std::string record_caption(const GadgetRecord& gadget, std::string_view text) {
   const std::string_view name = gui_layout::gadget_name(gadget);
   const bool side = name == "SIDE" && (text == "CORE" || text == "ARM");
-  return shows_data(name) && !side ? std::string{text} : present::interface_caption(text);
+  const bool question = name == "TITLE" && text.ends_with('?');  // with a player's name in it, or a saved game's
+  return (shows_data(name) && !side) || question ? std::string{text} : present::interface_caption(text);
 }
 
 void copy_backdrop(const Surface& face, const Surface& backdrop, Rect32 rect) {

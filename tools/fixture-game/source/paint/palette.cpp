@@ -360,11 +360,12 @@ Bytes light_table() {
   out[strongest * 256 + line] = line;
   return out;
 }
-// The fields of dialogs become black below a question. The nearest dark colour would be green.
+
+// Below a question the fields of dialogs and the side column become black. The nearest dark colour would be green.
 Bytes shade_table() {
   constexpr std::size_t below_question = 8, field = 48, black = 16;
   Bytes out = brightness_table(0.0, 0.06875);
-  out[below_question * 256 + field] = black;
+  out[below_question * 256 + field] = out[below_question * 256 + bare_column] = black;
   return out;
 }
 
