@@ -174,11 +174,10 @@ TEST_F(PanelDrawing, CaptionsAreNotData) {
     const char* gadget;
     const char* text;
     bool data;
-  } cases[] = {{"OK", "SAVE", false},
-               {"PLAYER1", "SAVE", true},
-               {"PLAYERS", "SAVE", false},
-               {"SIDE", "ARM", false},
-               {"TEXT", "Cannot write /home/Ada/Duel.sav", true},
+  } cases[] = {{"OK", "SAVE", false},           {"PLAYER1", "SAVE", true},
+               {"LIVEPLYR1", "AI:Ada", true},   {"TITLE", "Reject Ada?", true},
+               {"TITLE", "Save Game", false},   {"PLAYERS", "SAVE", false},
+               {"SIDE", "ARM", false},          {"TEXT", "Cannot write /home/Ada/Duel.sav", true},
                {"TEXT", "Mission / MAP", false}};
   present::GameTextHooks hooks;
   hooks.settings = [](void*) {

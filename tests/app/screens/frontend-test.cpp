@@ -830,6 +830,10 @@ TEST_F(Menus, AWonMissionLeadsToTheNext) {
   EXPECT_EQ(campaign_state(*runtime).selected_mission, 1u);
   key(SDLK_ESCAPE);
   EXPECT_EQ(screen(), Screen::campaign_end);
+  campaign_state(*runtime).selected_mission = 4;
+  click("Start");
+  key(SDLK_ESCAPE);
+  EXPECT_EQ(campaign_state(*runtime).selected_mission, 1u) << "after a look at another's briefing";
   click("Start");
   key(SDLK_RETURN);
   ASSERT_EQ(screen(), Screen::match);

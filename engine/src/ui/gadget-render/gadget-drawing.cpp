@@ -36,9 +36,9 @@ bool shows_data(std::string_view name) {
   constexpr std::string_view names[] = {"SIDE",    "DIFF",     "TIME",     "STATUS",    "MISSION",
                                         "VERSION", "GAMENAME", "GAMETYPE", "PLAYERNAME"};
   if (std::ranges::any_of(names, [&](std::string_view data) { return base::same_letters(data, name); })) return true;
-  constexpr std::string_view player = "PLAYER";
-  return name.size() == player.size() + 1 && base::same_letters(name.substr(0, player.size()), player) &&
-         std::isdigit(static_cast<u8>(name.back()));
+  if (name.empty() || !std::isdigit(static_cast<u8>(name.back()))) return false;
+  name.remove_suffix(1);
+  return base::same_letters(name, "PLAYER") || base::same_letters(name, "LIVEPLYR");
 }
 
 // In other letters it would be another one.
@@ -89,7 +89,9 @@ u8 panel_colour(const GadgetPanel& panel, i32 colour) {
 std::string record_caption(const GadgetRecord& gadget, std::string_view text) {
   const std::string_view name = gui_layout::gadget_name(gadget);
   const bool side = name == "SIDE" && (text == "CORE" || text == "ARM");
-  return (shows_data(name) && !side) || holds_path(text) ? std::string{text} : present::interface_caption(text);
+  const bool question = name == "TITLE" && text.ends_with('?');  // with a player's name in it, or a saved game's
+  return (shows_data(name) && !side) || question || holds_path(text) ? std::string{text}
+                                                                     : present::interface_caption(text);
 }
 
 void copy_backdrop(const Surface& face, const Surface& backdrop, Rect32 rect) {
@@ -176,6 +178,11 @@ void draw_text_box(GadgetPanel& panel, i32 index) {
   if (panel.captured != index) return;
   const auto before_caret = static_cast<std::size_t>(std::clamp(panel.caret, 0, 127));
   const i32 x = rect.left + text_width(panel, text.substr(0, before_caret));
+  // A stretched picture spaces the letters of outline fonts anew, and the caret has to stand behind them.
+  if (present::game_text_settings().modern_interface) {
+    constexpr std::string_view caret = "|";
+    return draw_text(panel, &face, caret, x - text_width(panel, caret) / 2, y, -1, box.colour);
+  }
   present::draw_clipped_line(&face, x, y, x, y + text_height(panel), panel_colour(panel, 9));
 }
 

@@ -360,8 +360,8 @@ Bytes light_table() {
   out[strongest * 256 + line] = line;
   return out;
 }
-// The fields of dialogs and the bare column become black below a question, where the nearest dark colour would be
-// green.
+
+// Below a question the fields of dialogs and the side column become black. The nearest dark colour would be green.
 Bytes shade_table() {
   constexpr std::size_t below_question = 8, field = 48, black = 16;
   Bytes out = brightness_table(0.0, 0.06875);

@@ -80,6 +80,7 @@ void open_end_panel(Runtime& runtime) {
     for (const char* saves : {"LoadGame", "SaveGame"}) grey_button(runtime, saves);
   }
   show_chosen_difficulty(runtime);
+  select_mission_ahead(runtime);  // also after a look at another's briefing
   list_missions(runtime);
   focus(runtime, "Start");
 }

@@ -252,17 +252,22 @@ data::campaign::SessionKind session_kind(Runtime& runtime) {
   return current_extension_state(runtime) & network_match ? SessionKind::multiplayer : SessionKind::skirmish;
 }
 
-// A letter for each mission, and the next one chosen for the player.
-void note_mission_result(Runtime& runtime, const EndgameState& endgame) {
+// A letter for each mission.
+void note_mission_result(Runtime& runtime, const FinishedMatch& match) {
   auto& results = frontend_session(runtime).state.mission_results;
-  const i32 mission = endgame.match->mission;
-  const bool won = endgame.match->won();
-  if (const auto at = static_cast<std::size_t>(mission); at < results.size()) results[at] = won ? 'W' : 'L';
-  CampaignState& campaign = campaign_state(runtime);
-  select_mission(campaign, won ? mission_after(campaign, mission).value_or(mission) : mission);
+  if (const auto at = static_cast<std::size_t>(match.mission); at < results.size())
+    results[at] = match.won() ? 'W' : 'L';
 }
 
 }  // namespace
+
+void select_mission_ahead(Runtime& runtime) {
+  const EndgameState* endgame = runtime.endgame.get();
+  if (!endgame || !endgame->match) return;
+  CampaignState& campaign = campaign_state(runtime);
+  const i32 mission = endgame->match->mission;
+  select_mission(campaign, endgame->match->won() ? mission_after(campaign, mission).value_or(mission) : mission);
+}
 
 void keep_finished_match(Runtime& runtime) {
   if (!runtime.match) return;
@@ -281,7 +286,10 @@ void keep_finished_match(Runtime& runtime) {
   endgame.next_column = 0;
   endgame.continue_at = 0;
   endgame.narrated = endgame.clicked = false;
-  if (mission) note_mission_result(runtime, endgame);
+  if (mission) {
+    note_mission_result(runtime, match);
+    select_mission_ahead(runtime);
+  }
   music_end_game(runtime);
   tell_extensions(runtime, MatchEvent::finished_kept);
   leave_match(runtime);

@@ -56,6 +56,7 @@ u32 endgame_now(const EndgameState*);
 const formats::gaf::Archive& match_titles(Runtime&);  // "igvictory", "igdefeat", "igpaused"
 // Takes the score of the match, which is left then, and opens the screen of its end.
 void keep_finished_match(Runtime&);
+void select_mission_ahead(Runtime&);                                 // the one after it, or a lost one again
 bool end_screen_hides_cursor(const EndgameState*, const RunState&);  // until the scores stand
 void release_endgame(Runtime&);                                      // when that screen is left for good
 void set_endgame_state(Runtime&, i32 step);  // goes on with that step; nothing without a finished match
