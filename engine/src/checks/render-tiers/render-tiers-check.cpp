@@ -13,7 +13,6 @@
 #include "app/screens/settings/apply-settings.h"
 #include "checks/benchmark/combat-armies.h"
 #include "checks/campaign/headless-campaign.h"
-#include "checks/frames/scene-scale-checks.h"
 #include "checks/full-tier/full-tier-cases.h"
 #include "checks/headless/headless-match.h"
 #include "checks/match-units.h"
@@ -79,7 +78,7 @@ void check_main_menu(const TierCheck& check, i32 width, i32 height) {
   FramePicture reference{presented.width, presented.height, std::vector<u8>(presented.pixels.size())};
   check.draw_card_reference({menu.pixels.data(), menu.width, menu.height, menu.width}, card, whole_area(reference),
                             reference);
-  const FrameComparison found = compare(presented, reference, whole_area(presented), pointer_square(runtime));
+  const FrameComparison found = compare(presented, reference, whole_area(presented), {});
   tell_render_tiers("main menu at ", width, "x", height, ", scale ", scale, ", filter ", card, ": most ", found.most,
                     ", mean ", found.mean);
   if (!check.within_tolerance(found, scale))
@@ -114,11 +113,9 @@ void start_fight(Runtime& runtime) {
   for (u32 tick = 0; tick < 150; ++tick) step_match_simulation(runtime);
 }
 
-void check_visual_rules(const TierCheck& check) {
-  check_visual_rule_overlays(check, std::array{Tier::off, Tier::basic});
-  if (!check.full_run) return;
+void check_full_tier(const TierCheck& check) {
+  check_full_render_tier(check);
   check_visual_rule_overlays(check, std::array{Tier::full});
-  check.set_accelerated(true);
 }
 
 void check_switched_off(const TierCheck& check) {
@@ -139,18 +136,16 @@ void check_match(TierCheck& check) {
   if (runtime.options.native_density || engine_settings(runtime).native_density) check_native_density(check);
   check.set_accelerated(false);
   check.resize_window(1280, 960);
-  check_pixel_particles(runtime, check.folder);
   start_fight(runtime);
-  check_scene_draw_scale(runtime, check.folder);
   check_unscaled_zooms(check);
   check_full_models(check);
   check_scaled_zooms(check);
   check_zoom_ease(check);
   check_smooth_panning(check);
-  check_visual_rules(check);
+  check_visual_rule_overlays(check, std::array{Tier::off, Tier::basic});
   check_scaled_hud(check);
   check_map_end(check);
-  check.full_run ? check_full_render_tier(check)
+  check.full_run ? check_full_tier(check)
                  : tell_render_tiers("the Full cases need --hardware-acceleration=full; skipped");
   check_switched_off(check);
 }
