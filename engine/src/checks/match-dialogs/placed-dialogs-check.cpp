@@ -119,7 +119,7 @@ class PlacedDialogs : DialogDriver {
   }
 
   void close_request() {
-    const Surface running = picture();
+    const Surface running = picture_without_pack();
     require(close_window(), "closing the window ended a running match");
     const Surface asked = picture();
     verify_focus(*this, "The close request's YESORNO.GUI" + suffix_, "CHOICE2");

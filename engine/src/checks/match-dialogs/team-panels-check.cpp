@@ -66,7 +66,7 @@ void check_tab_menu(DialogDriver& driver) {
   const Surface from_f2 = driver.picture();
   const Area options = driver.panel_area();
   driver.tap(SDLK_ESCAPE);
-  const Surface running = driver.picture();
+  const Surface running = driver.picture_without_pack();
   driver.tap(SDLK_TAB);
   driver.require(team_panel_open(runtime) && top_panel_is("TABMENU"), "Tab did not open TABMENU.GUI");
   const Surface menu = driver.keep_picture("native-team-tabmenu");

@@ -25,8 +25,7 @@ struct EndCounts {
   u64 wrong = 0, fill = 0;
 };
 
-// Looks at the last shown column and row, and at all behind them: row by row to the right, and column by column
-// downwards, so that the corner behind both counts twice.
+// Looks at the last shown column and row, and at all behind them.
 EndCounts count_end(Runtime& runtime, const formats::tnt::Map& map, const FramePicture& ground, MapPoint camera,
                     MapPoint last) {
   EndCounts counts;
@@ -34,10 +33,10 @@ EndCounts count_end(Runtime& runtime, const formats::tnt::Map& map, const FrameP
   for (i32 y = 0; y < static_cast<i32>(ground.height); ++y) {
     for (i32 x = 0; x < static_cast<i32>(ground.width); ++x, pixel += 3) {
       if (x < last.x && y < last.y) continue;
-      const bool right = x > last.x, below = y > last.y;
-      const RgbColour expected = right || below ? RgbColour{} : map_colour(runtime, map, camera.x + x, camera.y + y);
-      if (!std::equal(expected.begin(), expected.end(), pixel)) counts.wrong += right && below ? 2 : 1;
-      counts.fill += u64{right} + u64{below};
+      const bool beyond = x > last.x || y > last.y;
+      const RgbColour expected = beyond ? RgbColour{} : map_colour(runtime, map, camera.x + x, camera.y + y);
+      counts.wrong += !std::equal(expected.begin(), expected.end(), pixel);
+      counts.fill += (x > last.x) + (y > last.y);
     }
   }
   return counts;

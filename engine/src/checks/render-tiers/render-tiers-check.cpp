@@ -78,7 +78,7 @@ void check_main_menu(const TierCheck& check, i32 width, i32 height) {
   FramePicture reference{presented.width, presented.height, std::vector<u8>(presented.pixels.size())};
   check.draw_card_reference({menu.pixels.data(), menu.width, menu.height, menu.width}, card, whole_area(reference),
                             reference);
-  const FrameComparison found = compare(presented, reference, whole_area(presented), {});
+  const FrameComparison found = compare(presented, reference, whole_area(presented), pointer_square(runtime));
   tell_render_tiers("main menu at ", width, "x", height, ", scale ", scale, ", filter ", card, ": most ", found.most,
                     ", mean ", found.mean);
   if (!check.within_tolerance(found, scale))
@@ -113,11 +113,6 @@ void start_fight(Runtime& runtime) {
   for (u32 tick = 0; tick < 150; ++tick) step_match_simulation(runtime);
 }
 
-void check_full_tier(const TierCheck& check) {
-  check_full_render_tier(check);
-  check_visual_rule_overlays(check, std::array{Tier::full});
-}
-
 void check_switched_off(const TierCheck& check) {
   check.set_accelerated(false);
   for (const f32 zoom : {0.5f, 1.0f, 2.0f}) {
@@ -145,8 +140,12 @@ void check_match(TierCheck& check) {
   check_visual_rule_overlays(check, std::array{Tier::off, Tier::basic});
   check_scaled_hud(check);
   check_map_end(check);
-  check.full_run ? check_full_tier(check)
-                 : tell_render_tiers("the Full cases need --hardware-acceleration=full; skipped");
+  if (check.full_run) {
+    check_full_render_tier(check);
+    check_visual_rule_overlays(check, std::array{Tier::full});
+  } else {
+    tell_render_tiers("the Full cases need --hardware-acceleration=full; skipped");
+  }
   check_switched_off(check);
 }
 

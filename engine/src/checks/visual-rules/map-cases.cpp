@@ -191,8 +191,7 @@ void check_line(const RuleCheck& check, u16 type, const std::string& label) {
 void check_preview(const RuleCheck& check, u16 type, Tier tier, const std::string& label) {
   Runtime& runtime = check.runtime;
   const Area field = battlefield_area(runtime);
-  constexpr i32 from_unit = 128;
-  const ScreenPoint aim = drawn_at(runtime, on_map(check.point.x + from_unit, check.point.y));
+  const ScreenPoint aim = drawn_at(runtime, on_map(check.point.x + 128, check.point.y));
   move_check_pointer(runtime, static_cast<f32>(field.x + aim.x), static_cast<f32>(field.y + aim.y));
   // A line has the same outline and no preview, so that only what the card draws differs.
   hold_building(runtime, tier == Tier::full ? type : u16{0}).line_active = tier == Tier::full;
