@@ -335,31 +335,6 @@ TEST(Definitions, AddedWeaponsTakeNobodysNumber) {
   EXPECT_NE(weapons.find(weapons.context, "CANNON"), 0u);
 }
 
-TEST(Definitions, OfTooManyWeaponsThoseOfAddOnsGo) {
-  const auto many = [](const std::string& name) {
-    std::string text;
-    for (int id = 1; id <= 200; ++id) text += "[" + name + std::to_string(id) + "] { ID=" + std::to_string(id) + "; }";
-    return text;
-  };
-  test::MemoryFiles game;
-  game.add("weapons/a-spikes.tdf", many("SPIKE")).add("weapons/b-thorns.tdf", many("THORN"));
-  game.add("weapons/own.tdf", "[CANNON] { ID=7; } [BURN] { ID=255; } [LASER] { ID=256; }");
-  game.add("units/hammer.fbi", "[UNITINFO] { weapon1=Spike1; explodeas=THORN1; }");
-  WeaponTable table;
-  weapon_table_init(table);
-  const auto of_add_on = [](const std::string& file) { return !file.ends_with("own.tdf"); };
-  testing::internal::CaptureStderr();
-  ASSERT_TRUE(load_weapon_defs(game.files(), table, {.of_add_on = of_add_on}));
-  const std::string told = testing::internal::GetCapturedStderr();
-  const WeaponLookup weapons = test::weapon_lookup(table);
-  EXPECT_EQ(std::ranges::count(table.slots, true, &WeaponSlot::valid), 255);
-  EXPECT_EQ(weapons.find(weapons.context, "CANNON"), 7 + 1u);
-  EXPECT_EQ(weapons.find(weapons.context, "BURN"), 255 + 1u);
-  for (const char* name : {"SPIKE1", "THORN1"}) EXPECT_NE(weapons.find(weapons.context, name), 0u) << name;
-  EXPECT_THAT(told, testing::HasSubstr("a-spikes.tdf: SPIKE2: there are more than 255 weapons"));
-  EXPECT_EQ(std::ranges::count(told, '\n'), 402 - 255 + 1) << "one line for each that is left out, with LASER";
-}
-
 TEST(Definitions, BuildListsKeepTheirEmptyPlaces) {
   LoadedGame game;
   ASSERT_TRUE(load_build_lists(game.files, nullptr, game.units, {}));

@@ -55,12 +55,7 @@ TEST(Briefing, HasPages) {
     EXPECT_STREQ(more_label_text(pager.more()), page.label);
     pager.next_page();
   }
-  for (const auto& page : {pages[0], pages[1], pages[0]}) {  // and back, from the second
-    EXPECT_EQ(pager.shown().size(), 20 - page.lines);
-    pager.previous_page();
-  }
   pager.lines.resize(29);
-  pager.next_page();
   EXPECT_STREQ(more_label_text(pager.more()), "MORE...") << "a line end after a full page begins another";
   pager = {std::vector<BriefingLine>(14), 14, 0};
   EXPECT_STREQ(more_label_text(pager.more()), "");

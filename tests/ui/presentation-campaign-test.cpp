@@ -145,13 +145,13 @@ TEST(PresentationCampaigns, LettersTakeTheColoursOfTheirWords) {
 
 TEST(PresentationCampaigns, PlayersAreKnownByTheirMarks) {
   Picture surface = dark();
-  draw_player_mark(surface, {0, 0, 40, 40}, 11, 0);
+  draw_player_mark(surface, {0, 0, 40, 40}, 11);
   const Colour red = presentation_player_color(11);
   for (const u32 square : {1u, 2u, 4u}) EXPECT_EQ(at(surface, 4 * square, 32), red) << square;
   EXPECT_NE(at(surface, 12, 32), red);
   Picture other = dark();
-  draw_player_mark(other, {0, 0, 40, 40}, 11, 1);
-  EXPECT_NE(other.pixels, surface.pixels) << "the emblem is the side's, whatever the colour";
+  draw_player_mark(other, {0, 0, 40, 40}, 1);
+  EXPECT_NE(other.pixels, surface.pixels) << "of one colour, and without the other's squares";
 }
 
 TEST(PresentationCampaigns, TheEndOfAMatchFitsEveryWindow) {

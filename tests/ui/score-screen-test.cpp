@@ -49,7 +49,7 @@ TEST(ScoreScreen, CountsWhoPlayed) {
 
 TEST(ScoreScreen, BarsCountUpToTheirValues) {
   ScoreSummary summary;
-  summary.players = {{"Ann", 0, 0, {1000, 7, INT32_MAX, 0, 0, 0, 0}}};
+  summary.players = {{"Ann", 0, {1000, 7, INT32_MAX, 0, 0, 0, 0}}};
   ScoreLayout layout = layout_score_entries(summary);
   for (std::size_t column = 0; column < score_columns; ++column) {
     EXPECT_FALSE(score_bars_settled(layout));

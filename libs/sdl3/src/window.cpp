@@ -455,8 +455,12 @@ SDL_MouseButtonFlags SDL_GetGlobalMouseState(float* x, float* y) {
   return buttons;
 }
 SDL_Window* SDL_GetMouseFocus() { return ours(sdl2::SDL_GetMouseFocus()); }
+// SDL 2 leaves a pointer that is kept inside where it is.
 void SDL_WarpMouseInWindow(SDL_Window* window, float x, float y) {
+  const bool kept = SDL_GetWindowMouseGrab(window);
+  if (kept) sdl2::SDL_SetWindowMouseRect(old(window), nullptr);
   sdl2::SDL_WarpMouseInWindow(old(window), int(x), int(y));
+  if (kept) SDL_SetWindowMouseGrab(window, true);
 }
 bool SDL_SetWindowRelativeMouseMode(SDL_Window*, bool enabled) {
   return layer::ok(sdl2::SDL_SetRelativeMouseMode(enabled ? sdl2::SDL_TRUE : sdl2::SDL_FALSE));

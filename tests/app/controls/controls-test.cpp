@@ -40,6 +40,8 @@
 #include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/queues.h"
+#include "support/hand.h"
+#include "support/virtual-display.h"
 #include "ui/controls/keyboard-file.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "windowed-game.h"
@@ -113,6 +115,22 @@ TEST(Controls, MouseLookPullsTheViewWhileTheGameGoesOn) {
   run_frame(runtime, running);
   SDL_SetModState(SDL_KMOD_NONE);
   EXPECT_NEAR(runtime.state.pointer_x, 500, 1);
+}
+
+TEST(Controls, MouseLookCanMoveThePointerOfAFullScreen) {
+  const std::string display = test::display_of_this_process().name();
+  test::HiddenWindow full{400, 300, "x11"};
+  test::Hand hand{display, SDL_PumpEvents};
+  hand.await("test");
+  hand.move(300, 200);
+  SDL_SetWindowMouseGrab(full.window, true);
+  SDL_WarpMouseInWindow(full.window, 50, 60);
+  int left = 0, top = 0;
+  f32 x = 0, y = 0;
+  SDL_GetWindowPosition(full.window, &left, &top);
+  SDL_GetGlobalMouseState(&x, &y);
+  EXPECT_EQ(x - static_cast<f32>(left), 50);
+  EXPECT_EQ(y - static_cast<f32>(top), 60);
 }
 
 // The menus are drawn smaller than their window, and a match is as large as it.

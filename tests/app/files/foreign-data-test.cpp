@@ -11,6 +11,7 @@
 #include "app/match/match-clock.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/setup/meteors.h"
+#include "app/match/setup/seats/side-table.h"
 #include "app/program/frame.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/endgame.h"
@@ -29,7 +30,6 @@
 #include "support/places.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/hud/panel-hosts.h"
-#include "ui/presentation/player-marks.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -214,7 +214,7 @@ TEST_F(ForeignData, AThirdSideHasItsName) {
     text.insert(end, third);
   });
   start_program();
-  EXPECT_EQ(ui::frontend_renderer::presentation_side_name(2), "Order");
+  EXPECT_EQ(saved_game_side_names(*runtime).at(2), "Order");
 }
 
 TEST_F(ForeignData, ANewUnitsButtonTakesNoOthersPlace) {

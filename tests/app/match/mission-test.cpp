@@ -180,15 +180,3 @@ TEST_F(Missions, MayLeaveOutKindsOfUnits) {
   EXPECT_FALSE(ui::campaign::load_unit_availability(units, 4, state.campaign, files)) << "it has no such list";
   EXPECT_TRUE(available(3));
 }
-
-// The winner of a match between machines has gone when those who watched it read who won.
-TEST_F(Missions, WhoLeavesLastHasWon) {
-  start_benchmark_skirmish(*runtime);
-  sim::match_runtime::Match& match = *runtime->match;
-  for (const u8 p : {1, 0}) {
-    std::strcpy(world().players[p].name, p ? "Ben" : "Ada");
-    note_departure(match, static_cast<u16>(1 << p));
-    world().players[p].units_owned = 0;
-  }
-  EXPECT_EQ(winners_of(match), "Ada");
-}

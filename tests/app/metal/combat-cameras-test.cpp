@@ -57,6 +57,7 @@ TEST_F(CombatMatch, TheGroundObserverGoesToAHitAndStaysWithAKill) {
   EXPECT_EQ(receipt.subject.id, seen);
   EXPECT_TRUE(looks_at(receipt.camera, place) && receipt.framing.fully_visible);
   EXPECT_EQ(combat().shot->source_id, commander);
+  EXPECT_GT(combat().feature_subjects, 0u) << "ore and trees around them";
 
   strike(seen, commander, 30'000);
   ticks(5);
@@ -174,6 +175,10 @@ TEST_F(PanelMatch, FollowsTheMenuAndKeepsTheWheelFromTheMap) {
   resume_match_pause(*runtime);
 
   panel().set_docked(true);
+  show_match_pause_menu(*runtime);
+  frame();
+  EXPECT_TRUE(panel().captures_pointer(400, 200)) << "it stays where it is";
+  resume_match_pause(*runtime);
   wheel({400, 200}, 1);
   EXPECT_EQ(match_camera(*runtime).zoom, 1);
   wheel({200, 200}, 1);

@@ -167,6 +167,15 @@ TEST_F(MetalMatch, AUnitMayNameItsModelWithItsEnding) {
   EXPECT_EQ(frame_painter(*runtime), FramePainter::metal_view);
 }
 
+TEST_F(MetalMatch, APlayerWaitsForTheFirstPictureOnly) {
+  runtime->options.unattended = runtime->options.fixed_clock = false;
+  render(*runtime);
+  EXPECT_TRUE(state().target.frame_uploaded);
+  EXPECT_FALSE(state().target.transfer_pending);
+  render(*runtime);
+  EXPECT_TRUE(state().target.transfer_pending);
+}
+
 TEST_F(MetalMatch, TheNextMatchTakesOverTheDeviceUnlessItWasLost) {
   draw();
   const auto device_of_match = [&] { return static_cast<ID3D11Device*>(state().renderer->device()); };

@@ -235,8 +235,11 @@ TEST_F(Menus, APackOfPicturesSharpensTheColumnOfAMatch) {
     return draw_match_dialogs(*runtime, 1280, 960, pixels) &&
            present_match_panel(*runtime, *top, {0, 0, 256, 240}, false).width == 256;
   };
+  const std::vector<u8> sharp_column = regions[0].surface.pixels;
   key(SDLK_F2);
   EXPECT_TRUE(menu_is_sharp());
+  render_match_surface(*runtime);
+  EXPECT_NE(match_hud_regions(*runtime)[0].surface.pixels, sharp_column) << "it is the game's own below a menu";
   for (const char* button : {"EXIT", "MAINMENU"}) ui::frontend_dialogs::dialog_click(screen_context(*runtime), button);
   ASSERT_EQ(ui::frontend_dialogs::dialog_top()->name, "YESORNO");
   EXPECT_TRUE(menu_is_sharp());

@@ -153,7 +153,7 @@ const bool registered = register_rows({
         .saying("kill board and +stats panel are the card's and the overlay's")
         .never_saying("skipped"),
     // A driver that samples as cards do, so that edges of fog can be judged pixel by pixel.
-    Row{"FullTierByOpenGl", full_tier, " under edge tiles, 0 not between their colour and their grey"}
+    Row{"FullTierByOpenGl", full_tier, " under edge tiles, 0 outside the colour-to-grey range"}
         .after(small_map)
         .with("SDL_RENDER_DRIVER=opengl")
         .on_a_display(),

@@ -179,8 +179,8 @@ struct FogCases {
     tell_render_tiers("full tier fog at zoom ", text, ": ", found.whole.pixels,
                       " pixels under tiles wholly out of sight, ", found.whole.wrong,
                       " differing from the processor's; ", found.edge.pixels, " under edge tiles, ", found.edge.wrong,
-                      " not between their colour and ", check.software ? "a grey beside; " : "their grey; ",
-                      found.clear.pixels, " under no tile, ", found.clear.wrong, " changed");
+                      " outside the colour-to-grey range; ", found.clear.pixels, " under no tile, ", found.clear.wrong,
+                      " changed");
     if (found.passed()) return frame;
     check.write("fog-unseen-zoom-" + text + "-standard", standard);
     check.write("fog-off-zoom-" + text, clear.picture);

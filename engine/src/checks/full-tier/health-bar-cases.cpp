@@ -141,12 +141,8 @@ void check_health_bars(const FullCheck& check) {
                                {Tier::full, 1.0f / 6, 13, 3}};
   u16& flags = check.view().display_flags;
   const base::ScopedValue shown{flags, static_cast<u16>(flags | display_option::damage_bars)};
-  // Tier by tier: each change to the full one sends the whole map to the card.
-  for (const Tier tier : {Tier::off, Tier::basic, Tier::full}) {
-    for (const BarCase& wanted : cases)
-      if (wanted.tier == tier) check_bars(check, wanted);
-    check_stats_over_bars(check, tier);
-  }
+  for (const BarCase& wanted : cases) check_bars(check, wanted);
+  for (const Tier tier : {Tier::off, Tier::basic, Tier::full}) check_stats_over_bars(check, tier);
 }
 
 }  // namespace zq::app

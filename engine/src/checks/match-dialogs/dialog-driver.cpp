@@ -14,6 +14,7 @@
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/campaign/mission-start.h"
 #include "app/screens/frontend/match-dialogs.h"
+#include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/settings/match-placement.h"
@@ -160,6 +161,14 @@ Surface DialogDriver::picture() {
   if (!match_menu_shown(runtime)) runtime.state.status_text.clear();  // whose line would go with a menu
   render(runtime);
   return composed_frame(runtime);
+}
+
+Surface DialogDriver::picture_without_pack() {
+  PresentationScreens& screens = runtime.presentations.make();
+  auto menu = std::exchange(screens.menu, nullptr);
+  Surface shown = picture();
+  screens.menu = std::move(menu);
+  return shown;
 }
 
 Surface DialogDriver::keep_picture(const std::string& name, i32 checkpoint) {

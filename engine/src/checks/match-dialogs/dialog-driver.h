@@ -60,6 +60,7 @@ class DialogDriver : public ScreenDriver {
   bool asks(std::string_view question) const;
   Surface picture();  // with the readout at rest and the pointer out of the way
   Surface keep_picture(const std::string& name, i32 checkpoint = 0);  // which is also kept at other aspects
+  Surface picture_without_pack();  // in a match: below a menu its column and bars are the game's own
   Area panel_area();
   Area gadget_area(std::string_view gadget);
   Area side_column() const { return {0, 0, runtime.layout.side_width, runtime.layout.canvas_height}; }

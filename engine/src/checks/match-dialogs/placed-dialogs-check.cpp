@@ -127,7 +127,7 @@ class PlacedDialogs : DialogDriver {
   }
 
   void close_request() {
-    const Surface running = picture();
+    const Surface running = picture_without_pack();
     require(close_window(), "closing the window ended a running match");
     const Surface asked = picture();
     verify_focus(*this, "the close request's confirmation" + suffix_, "CHOICE2");

@@ -75,7 +75,7 @@ void check_tab_menu(DialogDriver& driver, const OpenedMenu& options) {
   Runtime& runtime = driver.runtime;
   select_local_commander(runtime);
   driver.require(!selected_local_ids(runtime).empty(), "no local unit to select");
-  const Surface running = driver.picture();
+  const Surface running = driver.picture_without_pack();
   driver.tap(SDLK_TAB);
   driver.require(team_panel_open(runtime) && top_panel_is("TABMENU"), "Tab did not open TABMENU.GUI");
   Surface menu = driver.keep_picture("native-team-tabmenu");

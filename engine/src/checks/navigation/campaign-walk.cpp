@@ -3,7 +3,6 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/match/menus/outcome.h"
-#include "app/match/menus/pause-menu.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/campaign/mission-start.h"
@@ -50,7 +49,6 @@ void start_mission(const NavigationWalk& walk) {
 void win_mission(const NavigationWalk& walk) {
   constexpr std::size_t fewest_gadgets = 4;
   Runtime& runtime = walk.runtime;
-  resume_match_pause(runtime);
   const World& world = runtime.match->world;
   const std::vector<Player> players(world.players, world.players + player_count);
   runtime.match->contest->outcome = static_cast<i32>(sim::scenario::Outcome::victory);

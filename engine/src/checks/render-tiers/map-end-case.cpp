@@ -36,7 +36,7 @@ EndCounts count_end(Runtime& runtime, const formats::tnt::Map& map, const FrameP
       const bool beyond = x > last.x || y > last.y;
       const RgbColour expected = beyond ? RgbColour{} : map_colour(runtime, map, camera.x + x, camera.y + y);
       counts.wrong += !std::equal(expected.begin(), expected.end(), pixel);
-      counts.fill += beyond;
+      counts.fill += (x > last.x) + (y > last.y);
     }
   }
   return counts;

@@ -13,7 +13,6 @@
 #include "app/screens/settings/apply-settings.h"
 #include "checks/benchmark/combat-armies.h"
 #include "checks/campaign/headless-campaign.h"
-#include "checks/frames/scene-scale-checks.h"
 #include "checks/full-tier/full-tier-cases.h"
 #include "checks/headless/headless-match.h"
 #include "checks/match-units.h"
@@ -114,13 +113,6 @@ void start_fight(Runtime& runtime) {
   for (u32 tick = 0; tick < 150; ++tick) step_match_simulation(runtime);
 }
 
-void check_visual_rules(const TierCheck& check) {
-  check_visual_rule_overlays(check, std::array{Tier::off, Tier::basic});
-  if (!check.full_run) return;
-  check_visual_rule_overlays(check, std::array{Tier::full});
-  check.set_accelerated(true);
-}
-
 void check_switched_off(const TierCheck& check) {
   check.set_accelerated(false);
   for (const f32 zoom : {0.5f, 1.0f, 2.0f}) {
@@ -139,19 +131,21 @@ void check_match(TierCheck& check) {
   if (runtime.options.native_density || engine_settings(runtime).native_density) check_native_density(check);
   check.set_accelerated(false);
   check.resize_window(1280, 960);
-  check_pixel_particles(runtime, check.folder);
   start_fight(runtime);
-  check_scene_draw_scale(runtime, check.folder);
   check_unscaled_zooms(check);
   check_full_models(check);
   check_scaled_zooms(check);
   check_zoom_ease(check);
   check_smooth_panning(check);
-  check_visual_rules(check);
+  check_visual_rule_overlays(check, std::array{Tier::off, Tier::basic});
   check_scaled_hud(check);
   check_map_end(check);
-  check.full_run ? check_full_render_tier(check)
-                 : tell_render_tiers("the Full cases need --hardware-acceleration=full; skipped");
+  if (check.full_run) {
+    check_full_render_tier(check);
+    check_visual_rule_overlays(check, std::array{Tier::full});
+  } else {
+    tell_render_tiers("the Full cases need --hardware-acceleration=full; skipped");
+  }
   check_switched_off(check);
 }
 

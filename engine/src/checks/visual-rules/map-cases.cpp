@@ -188,25 +188,10 @@ void check_line(const RuleCheck& check, u16 type, const std::string& label) {
   }
 }
 
-// Near the checked point. Elsewhere the preview has words below it, which tell why nothing can be built.
-FixedVec3 free_ground(const RuleCheck& check, u16 type) {
-  constexpr i32 nearest = 64, farthest = 128, step = 16;
-  hold_building(check.runtime, type);
-  for (i32 away = farthest; away >= nearest; away -= step) {
-    for (const auto& [x, z] : {std::pair{away, 0}, {-away, 0}, {0, away}, {0, -away}}) {
-      const FixedVec3 place = on_map(check.point.x + x, check.point.y + z);
-      const auto site = pending_build_site(check.runtime, place);
-      if (site && site->buildable) return place;
-    }
-  }
-  check.fail("there is no free ground to build on around ", check.point.x, ",", check.point.y);
-  return {};
-}
-
 void check_preview(const RuleCheck& check, u16 type, Tier tier, const std::string& label) {
   Runtime& runtime = check.runtime;
   const Area field = battlefield_area(runtime);
-  const ScreenPoint aim = drawn_at(runtime, free_ground(check, type));
+  const ScreenPoint aim = drawn_at(runtime, on_map(check.point.x + 128, check.point.y));
   move_check_pointer(runtime, static_cast<f32>(field.x + aim.x), static_cast<f32>(field.y + aim.y));
   // A line has the same outline and no preview, so that only what the card draws differs.
   hold_building(runtime, tier == Tier::full ? type : u16{0}).line_active = tier == Tier::full;

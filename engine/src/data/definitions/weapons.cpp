@@ -1,8 +1,6 @@
 #include "data/definitions/weapons.h"
 
 #include <algorithm>
-#include <unordered_map>
-#include <unordered_set>
 #include <utility>
 
 #include "base/ascii.h"
@@ -130,57 +128,8 @@ bool make_room(WeaponTable& table, WeaponSlot& slot) {
   return false;
 }
 
-using Names = std::unordered_set<std::string>;  // in small letters
-
-struct WeaponFile {
-  std::string path;
-  tdf::OwnedDocument document;
-};
-
-Names weapons_of_units(const Files& files) {
-  Names names;
-  tdf::OwnedDocument unit;
-  for (const std::string& file : list_files(files, directory_name(DataDirectory::units), unit_extension())) {
-    if (!load_tdf_file(files, data_path(DataDirectory::units, file).c_str(), unit)) continue;
-    const TextKeys keys{tdf::find_child(&unit.root, "UNITINFO")};
-    for (const char* key : unit_weapon_keys) names.insert(base::lower(keys.text(key)));
-  }
-  return names;
-}
-
-// The weapons that find no place. The game's own come before those of add-ons, then those that a unit names before the
-// rest, then what is read later, as a mod's files are read before the game's.
-Names without_place(const Files& files, const std::vector<WeaponFile>& weapon_files, const WeaponLoadOptions& options) {
-  struct Claim {
-    std::string name;
-    bool own = false, of_unit = false;
-  };
-  constexpr std::size_t places = weapon_type_count - 1;
-  std::vector<Claim> claims;
-  std::unordered_map<std::string, std::size_t> known;
-  for (const WeaponFile& file : weapon_files) {
-    const bool own = !options.of_add_on || !options.of_add_on(file.path);
-    for (u32 i = 0; i < file.document.root.child_count; ++i) {
-      const tdf::Block* section = file.document.root.children[i];
-      const i32 id = tdf::get_int(section, "ID", -1);
-      if (id <= no_weapon || id >= weapon_type_count) continue;
-      const auto [claim, first] = known.try_emplace(base::lower(section->name), claims.size());
-      if (first) claims.push_back({claim->first});
-      claims[claim->second].own |= own;  // an add-on may change a weapon of the game
-    }
-  }
-  if (claims.size() <= places) return {};
-  const Names of_units = weapons_of_units(files);
-  for (Claim& claim : claims) claim.of_unit = of_units.contains(claim.name);
-  std::ranges::stable_sort(claims, {}, [](const Claim& claim) { return std::pair{claim.own, claim.of_unit}; });
-  Names names;
-  for (std::size_t i = 0; i < claims.size() - places; ++i) names.insert(std::move(claims[i].name));
-  return names;
-}
-
 // Of two weapons with one name the first holds, as among features and textures.
-void read_weapons(std::string_view file, const tdf::Block& root, WeaponTable& table, const WeaponLoadOptions& options,
-                  const Names& left_out) {
+void read_weapons(std::string_view file, const tdf::Block& root, WeaponTable& table, const WeaponLoadOptions& options) {
   for (u32 i = 0; i < root.child_count; ++i) {
     const tdf::Block* section = root.children[i];
     const i32 id = tdf::get_int(section, "ID", -1);
@@ -197,10 +146,6 @@ void read_weapons(std::string_view file, const tdf::Block& root, WeaponTable& ta
       warn_of_data(
           file, section->name,
           "a weapon of this name already has ID " + std::to_string(twin->def.weapon_id) + "; this one is left out");
-      continue;
-    }
-    if (left_out.contains(base::lower(section->name))) {
-      warn_of_data(file, section->name, "there are more than 255 weapons, and others come first; this one is left out");
       continue;
     }
     WeaponSlot& slot = table.slots[static_cast<std::size_t>(id)];
@@ -233,20 +178,21 @@ void weapon_table_init(WeaponTable& table) {
 void weapon_table_free(WeaponTable& table) { table = {}; }
 
 bool load_weapon_defs(const Files& files, WeaponTable& table, const WeaponLoadOptions& options) {
-  std::vector<WeaponFile> weapon_files;
+  bool any = false;
+  tdf::OwnedDocument document;
   for (const std::string& name : list_files(files, directory_name(DataDirectory::weapons), "TDF")) {
-    WeaponFile file{data_path(DataDirectory::weapons, name), {}};
-    if (load_tdf_file(files, file.path.c_str(), file.document)) weapon_files.push_back(std::move(file));
+    const std::string path = data_path(DataDirectory::weapons, name);
+    if (!load_tdf_file(files, path.c_str(), document)) continue;
+    read_weapons(path, document.root, table, options);
+    any = true;
   }
-  const Names left_out = without_place(files, weapon_files, options);
-  for (const WeaponFile& file : weapon_files) read_weapons(file.path, file.document.root, table, options, left_out);
-  return !weapon_files.empty();
+  return any;
 }
 
 bool load_weapon_text(WeaponTable& table, std::string_view text, const WeaponLoadOptions& options) {
   tdf::OwnedDocument document;
   if (!document.parse(text)) return false;
-  read_weapons("weapons", document.root, table, options, {});
+  read_weapons("weapons", document.root, table, options);
   return true;
 }
 

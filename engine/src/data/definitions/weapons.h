@@ -1,7 +1,6 @@
 // Weapon definitions: the weapon files as one table by weapon id.
 #pragma once
 
-#include <functional>
 #include <memory>
 #include <span>
 #include <string>
@@ -49,8 +48,7 @@ struct WeaponTable {
 
 struct WeaponLoadOptions {
   bool lava_world = false;
-  WeaponDataKeys keys{};
-  std::function<bool(const std::string& file)> of_add_on{};  // none: all files are the game's own
+  WeaponDataKeys keys;
 };
 
 void weapon_table_init(WeaponTable& table);

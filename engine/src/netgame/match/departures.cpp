@@ -56,13 +56,9 @@ void depart(NetMatch& net, u8 player, u8 reason) {
   if (net.seats[player].gone || machine == no_machine) return;
   if (net.seats[player].local) return machine == player ? end_here(net, reason) : retire_computer(net, player);
   const u8 judge = net_match_judge(net);
-  const auto goes = [&](u8 i) { return !net.seats[i].gone && (i == player || net.seats[i].machine == player); };
-  u16 going = 0;
-  for (u8 i = 0; i < player_count; ++i) going |= static_cast<u16>(goes(i) << i);
-  if (net.match) note_departure(*net.match, going);
   for (u8 i = 0; i < player_count; ++i) {
-    if (!(going >> i & 1)) continue;
     NetSeat& seat = net.seats[i];
+    if (seat.gone || (i != player && seat.machine != player)) continue;
     seat.gone = true;
     seat.player.leave_reason = reason;
     seat.camera = {};

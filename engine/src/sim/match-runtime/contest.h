@@ -11,8 +11,7 @@ namespace zq::sim::match_runtime {
 struct Contest {
   scenario::Controller scenario;
   scenario::OutcomeState outcome_state;
-  i32 outcome = 0;       // 0 none, 1 victory, 2 defeat
-  u16 won_and_left = 0;  // a bit for each player who has left with units when he had no rival left
+  i32 outcome = 0;  // 0 none, 1 victory, 2 defeat
   struct AllianceTable {
     AllianceRow row{};
     bool resolved = false;

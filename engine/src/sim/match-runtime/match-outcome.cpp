@@ -225,18 +225,6 @@ void advance_local_outcome(Match& match) {
   }
 }
 
-void note_departure(Match& match, u16 players) {
-  const World& world = match.world;
-  const auto leaves = [&](const zq::Player& player) { return players >> player.player_id & 1; };
-  for (const zq::Player& player : all_players(world)) {
-    if (!scenario::is_left(world, player) || !leaves(player)) continue;
-    const bool rivals = std::ranges::any_of(all_players(world), [&](const zq::Player& other) {
-      return scenario::is_left(world, other) && !leaves(other) && !player.allies[other.player_id];
-    });
-    if (!rivals) match.contest->won_and_left |= static_cast<u16>(1u << player.player_id);
-  }
-}
-
 // --- Deathmatch ---
 
 namespace {

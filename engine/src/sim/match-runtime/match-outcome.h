@@ -28,7 +28,6 @@ void share_mapped_area(Match& match, u8 from, u8 to);
 void configure_outcomes(Match& match, u8 player, const AllianceRow& row, bool defeat_applies, bool campaign,
                         bool multiplayer);
 void advance_local_outcome(Match& match);
-void note_departure(Match& match, u16 players);  // a bit for each who leaves now; their units are still there
 void respawn_local_commander(Match& match);
 void become_watcher(Match& match, PlayerSetupInfo& setup);
 void choose_continue_watching(Match& match, bool keep);

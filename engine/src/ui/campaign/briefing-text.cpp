@@ -100,9 +100,4 @@ MoreLabel BriefingPager::more() const {
 
 void BriefingPager::next_page() { page = more() == MoreLabel::more ? page + 1 : 0; }
 
-void BriefingPager::previous_page() {
-  if (page > 0) return void(--page);
-  while (more() == MoreLabel::more) ++page;
-}
-
 }  // namespace zq::ui::campaign

@@ -41,7 +41,6 @@ struct BriefingPager {
   std::span<const BriefingLine> shown() const;
   MoreLabel more() const;
   void next_page();  // after the last one comes the first
-  void previous_page();
 };
 
 }  // namespace zq::ui::campaign

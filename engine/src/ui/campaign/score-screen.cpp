@@ -52,7 +52,7 @@ ScoreSummary build_score_summary(const World& world, const ScoreFactors& factors
     if (!listed(player, setup)) continue;
     const std::string_view name{player.name, sizeof player.name};
     PlayerScore score{std::string{name.substr(0, name.find('\0'))}, setup ? setup->colour : u8{0},
-                      setup ? setup->side : u8{0}, values_of(world, player, factors)};
+                      values_of(world, player, factors)};
     if (score.name.empty()) continue;
     for (std::size_t column = 0; column < score_columns; ++column) {
       summary.column_max[column] = std::max(summary.column_max[column], score.values[column]);
@@ -68,7 +68,6 @@ ScoreLayout layout_score_entries(const ScoreSummary& summary) {
     ScoreRow& row = layout.emplace_back();
     row.name = player.name;
     row.logo = player.logo;
-    row.side = player.side;
     for (std::size_t column = 0; column < score_columns; ++column) {
       ScoreBar& bar = row.bars[column];
       bar.value = player.values[column];

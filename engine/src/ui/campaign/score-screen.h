@@ -23,7 +23,7 @@ struct ScoreFactors {
 
 struct PlayerScore {
   std::string name;
-  u8 logo = 0, side = 0;  // the first is the player's colour
+  u8 logo = 0;  // the player's colour
   ScoreValues values{};
 };
 
@@ -43,7 +43,7 @@ struct ScoreBar {
 
 struct ScoreRow {
   std::string name;
-  u8 logo = 0, side = 0;
+  u8 logo = 0;
   std::array<ScoreBar, score_columns> bars;
 };
 

@@ -126,8 +126,6 @@ class PanelPainter {
   bool has_picture() const { return !art_.background.rgb.empty(); }
 
   void draw_face() {
-    if (host_.ground.shown() && &loaded_ == &full_panel(host_))
-      return void(std::ranges::copy(host_.ground.frame.logical().pixels, frame_.pixels.begin()));
     const Control& header = panel_.controls.front();
     cover_text(rect_at(loaded_.x, loaded_.y, header.width, header.height));
     if (!has_picture())
@@ -341,24 +339,17 @@ void draw_message(ScreenHost& host, Frame& frame) {
   render_gadgets_onto(frame, art, {}, {});
 }
 
-// A large ground shows only where the small picture is left as it was.
 void darken(const ScreenHost& host, Frame& frame) {
-  if (host.ground.shown()) return;
   shade_panel_below(frame, whole_screen, screen_palette(host.main.resources), host.main.resources.shade);
 }
 
 }  // namespace
 
-const LoadedPanel& full_panel(const ScreenHost& host) {
-  if (host.side == SidePanel::none) return host.main;
-  const Control& header = host.over.panel.controls.front();
-  return header.width >= screen_width && header.height >= screen_height ? host.over : host.main;
-}
-
 void multiplayer_draw(ScreenHost& host, Frame& frame) {
   if (!multiplayer_showing(host)) return;
   const bool asks = !host.message.empty(), covered = host.side != SidePanel::none;
-  const bool hidden = &full_panel(host) == &host.over;
+  const bool hidden = covered && host.over.panel.controls.front().width >= screen_width &&
+                      host.over.panel.controls.front().height >= screen_height;
   std::ranges::fill(frame.pixels, 0);
   if (!hidden) PanelPainter{host, host.main, frame, !covered && !asks}.paint();
   if (covered && !hidden) darken(host, frame);

@@ -6,7 +6,6 @@
 
 namespace zq::ui::frontend_multiplayer {
 
-const LoadedPanel& full_panel(const ScreenHost& host);  // the one that fills the screen
 // `frame` is 640 x 480.
 void multiplayer_draw(ScreenHost& host, present::world_renderer::Surface& frame);
 

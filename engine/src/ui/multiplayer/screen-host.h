@@ -9,7 +9,6 @@
 #include "netgame/unit-checksums.h"
 #include "ui/frontend-renderer/screen-resources.h"
 #include "ui/multiplayer/connection-screens.h"
-#include "ui/multiplayer/large-ground.h"
 #include "ui/multiplayer/panels/restrictions.h"
 #include "ui/multiplayer/panels/side-panels.h"
 
@@ -22,7 +21,6 @@ enum class SidePanel : u8 { none, address, rejection, exit, timeout, map_view, m
 struct LoadedPanel {
   Panel panel;
   frontend_renderer::ScreenResources resources;
-  std::string picture;  // the name of its background
   bool own_scroll_art = false;
   i32 x = 0, y = 0;  // on the screen
 };
@@ -64,7 +62,6 @@ struct ScreenHost {
   MultiplayerScreen screen = MultiplayerScreen::none;
   SidePanel side = SidePanel::none;
   LoadedPanel main, over;
-  LargeGround ground;
   MapSelect map_choice;
   RestrictPanel restrictions;
   u32 silent_player = 0;  // whom the timeout panel is about

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "data/data-layout.h"
-
 namespace zq::ui::frontend_renderer {
 namespace {
 
@@ -16,11 +14,6 @@ constexpr Stroke chevrons[] = {{-0.34, -0.18, 0, -0.36}, {0, -0.36, 0.34, -0.18}
                                {0, -0.08, 0.26, 0.06},   {0, 0.12, 0, 0.36},      {-0.14, 0.36, 0.14, 0.36}},
                  diamond[] = {{-0.32, 0, 0, -0.32}, {0, -0.32, 0.32, 0},        {0.32, 0, 0, 0.32},
                               {0, 0.32, -0.32, 0},  {-0.12, -0.12, 0.12, 0.12}, {-0.12, 0.12, 0.12, -0.12}};
-
-std::vector<std::string>& names_in_use() {
-  static std::vector<std::string> names;
-  return names;
-}
 
 void draw_stroke(Surface& surface, const SourceRect& rect, const Stroke& stroke, const Colour& colour) {
   const f64 size = std::min(rect.width, rect.height), middle_x = rect.x + rect.width / 2.0,
@@ -41,18 +34,7 @@ void draw_stroke(Surface& surface, const SourceRect& rect, const Stroke& stroke,
 
 }  // namespace
 
-std::string presentation_side_name(std::size_t side) {
-  if (side > 1 && side < names_in_use().size()) return names_in_use()[side];
-  return mod_side_name(side, side ? "Dominion" : "Coalition");
-}
-
-void use_side_names(std::vector<std::string> names) { names_in_use() = std::move(names); }
-
-std::string mod_side_name(std::size_t side, const std::string& usual) {
-  static const data::defs::DataLayout own;
-  return side < 2 && data::defs::side_name(side) != own.side_names[side] ? std::string{data::defs::side_name(side)}
-                                                                         : usual;
-}
+const char* presentation_side_name(std::size_t side) { return side ? "Dominion" : "Coalition"; }
 
 Colour presentation_player_color(u32 player) {
   constexpr Colour colours[] = {{51, 153, 255}, {255, 51, 51},   {51, 204, 51},  {255, 230, 51},  {153, 51, 204},
@@ -65,12 +47,12 @@ void draw_faction_mark(Surface& surface, const SourceRect& rect, u32 side, const
   for (const Stroke& stroke : side ? diamond : chevrons) draw_stroke(surface, rect, stroke, colour);
 }
 
-void draw_player_mark(Surface& surface, const SourceRect& rect, u32 number, u32 side) {
+void draw_player_mark(Surface& surface, const SourceRect& rect, u32 number) {
   if (rect.empty()) return;
   constexpr Colour ground{10, 21, 29};
   const Colour colour = presentation_player_color(number);
   fill_source_rect(surface, {}, rect, ground);
-  draw_faction_mark(surface, rect, side, colour);
+  draw_faction_mark(surface, rect, number & 1, colour);
   const i32 square = std::max(std::min(rect.width, rect.height) / 10, 1);
   for (i32 bit = 0; bit < 4; ++bit) {
     if (!(number >> bit & 1)) continue;

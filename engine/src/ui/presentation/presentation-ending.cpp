@@ -70,7 +70,7 @@ void draw_scores(Painter& painter, std::span<const EndingScore> scores) {
   for (const EndingScore& score : scores) {
     const SourceRect row = painter.place(score.rect);
     draw_player_mark(painter.surface, {row.x, row.y, painter.size(16), std::min(painter.size(16), row.height)},
-                     score.mark, score.side);
+                     score.mark);
     const i32 left = row.x + painter.size(19);
     draw_presentation_line(painter.surface, painter.fonts,
                            {presentation_words(score.name),
@@ -110,6 +110,7 @@ void draw_button(Painter& painter, const Gadget& gadget, const std::string& text
     const char letter = static_cast<char>(key);
     painter.write({&letter, 1}, {c.xpos + c.width - 13, c.ypos + 3, 11, 13}, 7, quiet_gold, Weight::regular);
   }
+  if (shown && shown->focused) painter.outline({c.xpos + 2, c.ypos + 2, c.width - 4, c.height - 4}, {235, 217, 167});
 }
 
 std::string button_text(const gui_layout::ButtonFields& button, const ButtonPresentation* shown) {
@@ -182,7 +183,6 @@ void draw_gadgets(Painter& painter, const ScreenResources& screen, std::span<con
       painter.write(present::sentence_case_caption(label->text), {c.xpos, c.ypos, c.width, c.height}, 8,
                     {170, 194, 206}, Weight::regular);
     }
-    if (shown && shown->focused) painter.outline({c.xpos + 2, c.ypos + 2, c.width - 4, c.height - 4}, {235, 217, 167});
   }
 }
 

@@ -23,7 +23,7 @@ struct EndingScoreCell {
 struct EndingScore {
   SourceRect rect;
   std::string name;
-  u32 mark = 0, side = 0;  // the player's, see `draw_player_mark`
+  u32 mark = 0;  // the player's, see `draw_player_mark`
   std::array<EndingScoreCell, campaign::score_columns> cells;
 };
 

@@ -12,8 +12,7 @@
 namespace fixture {
 namespace {
 
-constexpr int screen_width = 640, screen_size = 26, dialog_size = 21, label_size = 15, least_size = 9;
-constexpr Colour heading_ink = rgb(0xF6F3EA), label_ink = rgb(0xDEC492);
+constexpr int screen_width = 640, screen_size = 26, dialog_size = 21;
 
 struct Close {
   void operator()(FT_Library library) const { FT_Done_FreeType(library); }
@@ -22,16 +21,16 @@ struct Close {
 template <class Handle>
 using Held = std::unique_ptr<std::remove_pointer_t<Handle>, Close>;
 
-void lay_letter(Canvas& canvas, const FT_GlyphSlot glyph, int pen, int baseline, Colour ink) {
+void lay_letter(Canvas& canvas, const FT_GlyphSlot glyph, int pen, int baseline) {
   const FT_Bitmap& picture = glyph->bitmap;
   for (int y = 0; y < static_cast<int>(picture.rows); ++y)
     for (int x = 0; x < static_cast<int>(picture.width); ++x)
-      canvas.lay(pen + glyph->bitmap_left + x, baseline - glyph->bitmap_top + y, ink,
+      canvas.lay(pen + glyph->bitmap_left + x, baseline - glyph->bitmap_top + y, rgb(0xF6F3EA),
                  static_cast<float>(picture.buffer[y * picture.pitch + x]) / 255);
 }
 
 // Answers its width. `canvas` may be null.
-int draw(Canvas* canvas, int left, int top, const std::string& text, int size, Colour ink = heading_ink) {
+int draw(Canvas* canvas, int left, int top, const std::string& text, int size) {
   FT_Library library = nullptr;
   FT_Face face = nullptr;
   if (FT_Init_FreeType(&library)) throw std::runtime_error("the library for typefaces does not start");
@@ -45,7 +44,7 @@ int draw(Canvas* canvas, int left, int top, const std::string& text, int size, C
   FT_Pos pen = 0;
   for (std::string_view rest = text; const auto letter = zq::base::take_utf8(rest);) {
     if (FT_Load_Char(face, *letter, FT_LOAD_RENDER)) throw std::runtime_error("no letter for the heading " + text);
-    if (canvas) lay_letter(*canvas, face->glyph, left + static_cast<int>(pen / 64), baseline, ink);
+    if (canvas) lay_letter(*canvas, face->glyph, left + static_cast<int>(pen / 64), baseline);
     pen += face->glyph->advance.x;
   }
   return static_cast<int>(pen / 64);
@@ -54,18 +53,11 @@ int draw(Canvas* canvas, int left, int top, const std::string& text, int size, C
 }  // namespace
 
 void add_heading(Canvas& canvas, int left, int top, const std::string& text) {
-  const int large = canvas.height > 480 ? canvas.height * screen_size / 480 : screen_size;
-  draw(&canvas, left, top, text, canvas.width < screen_width ? dialog_size : large);
+  draw(&canvas, left, top, text, canvas.width == screen_width ? screen_size : dialog_size);
 }
 
 void centred_heading(Canvas& canvas, int middle, int top, const std::string& text, int size) {
   draw(&canvas, middle - draw(nullptr, 0, 0, text, size) / 2, top, text, size);
-}
-
-void add_label(Canvas& canvas, int left, int top, const std::string& text, int room) {
-  int size = label_size;
-  while (size > least_size && draw(nullptr, 0, 0, text, size) > room) --size;
-  draw(&canvas, left, top, text, size, label_ink);
 }
 
 }  // namespace fixture

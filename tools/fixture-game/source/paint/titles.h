@@ -13,8 +13,6 @@ void add_title(const Game& game, Canvas& canvas, int middle, int top, const std:
 // In the typeface and size of the screens of high resolution. `top` is that of the capital letters.
 void add_heading(Canvas& canvas, int left, int top, const std::string& text);
 void centred_heading(Canvas& canvas, int middle, int top, const std::string& text, int size);
-// In the same typeface, smaller where there is no room.
-void add_label(Canvas& canvas, int left, int top, const std::string& text, int room);
 
 // The name of the game, alone on a clear canvas of 640 x 480.
 Canvas name_sign(const Game& game);

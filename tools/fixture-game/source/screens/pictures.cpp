@@ -111,37 +111,6 @@ Canvas painted(const Game& game, std::span<const Line> lines, const Words& words
   return out;
 }
 
-// What lies on the backdrop, as the engine puts it over a picture that fills the window: black is see-through.
-Canvas large_plates(std::span<const Line> lines, const Words& words, int width) {
-  constexpr int height = 720, label_gap = 8;
-  const auto across = [width](int x) { return x * width / 640; };
-  const auto down = [](int y) { return y * height / 480; };
-  Canvas out(width, height, rgb(0x000000));
-  for (const Line& line : lines.subspan(1)) {
-    const std::string& what = line.word(0);
-    const int left = across(line.whole(1)), top = down(line.whole(2));
-    if (what == "heading") add_heading(out, left, top, said(words, line.word(3)));
-    if (what == "plate" || what == "field") {
-      const int w = across(line.whole(3)), h = down(line.whole(2) + line.whole(4)) - top;
-      out.lay(what == "plate" ? panel(w, h) : trough(w, h), left, top);
-    }
-    if (what != "label") continue;
-    int end = width;
-    for (const Line& other : lines.subspan(1))
-      if (other.word(0) == "label" && other.whole(2) == line.whole(2) && other.whole(1) > line.whole(1))
-        end = std::min(end, across(other.whole(1)));
-    add_label(out, left, top, said(words, line.word(3)), end - left - label_gap);
-  }
-  return out;
-}
-
-// For wide windows, and for those of 4 to 3.
-void add_large_plates(Game& game, const std::string& file, std::span<const Line> lines, const Words& words) {
-  constexpr int wide = 1280, narrow = 960;
-  game.visuals[file + ".png"] = png_file(large_plates(lines, words, wide));
-  game.visuals[file + "-narrow.png"] = png_file(large_plates(lines, words, narrow));
-}
-
 bool speaks(std::span<const Line> lines, const Words& words) {
   return std::ranges::any_of(lines, [&](const Line& line) {
     const std::string& what = line.word(0);
@@ -164,13 +133,10 @@ void add_pictures(Game& game) {
       continue;
     }
     game.picture("bitmaps/" + name + ".pcx", painted(game, picture, {}));
-    const bool large = first->words.size() > 5 && first->word(5) == "large";
-    if (large) add_large_plates(game, "screens/" + name, picture, {});
     // The game looks for a picture in the player's language first.
     for (const auto& [language, words] : languages) {
       if (!speaks(picture, words)) continue;
       game.picture("bitmaps-" + lower(language) + "/" + name + ".pcx", painted(game, picture, words));
-      if (large) add_large_plates(game, "screens-" + lower(language) + "/" + name, picture, words);
     }
   }
 }

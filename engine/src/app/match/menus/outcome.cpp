@@ -41,6 +41,11 @@ struct Title {
 constexpr Title victory_title{"igvictory", "Victory"}, defeat_title{"igdefeat", "Defeat"},
     paused_title{"igpaused", "Paused"};
 
+// They are as large as the interface, whatever dialog is open.
+f64 title_scale(const Runtime& runtime) {
+  return runtime.layout.placed ? match_dialog_scale(runtime) : runtime.layout.scale;
+}
+
 // The largest letters that leave some room beside them.
 std::shared_ptr<const present::TextMask> title_letters(std::string_view text, i32 size, i32 room) {
   constexpr i32 least = 12;
@@ -68,7 +73,7 @@ bool write_title(Runtime& runtime, const Canvas& canvas, const Title& shown) {
   const i32 height = canvas.height - layout.top_bar_height - layout.bottom_bar_height;
   const std::string caption = present::interface_caption(translate_ui(shown.text));
   constexpr i32 largest = 72, usual = 24;
-  const i32 size = std::clamp(trunc_i32(usual * match_dialog_scale(runtime) + 0.5), usual, largest);
+  const i32 size = std::clamp(trunc_i32(usual * title_scale(runtime) + 0.5), usual, largest);
   const auto letters = title_letters(present::decode_game_text(caption, game_text_settings(runtime).utf8), size,
                                      std::max(width - 32, 1));
   if (!letters || width <= 0 || height <= 0) return false;
@@ -95,7 +100,7 @@ void draw_title(Runtime& runtime, const Canvas& canvas, const Title& shown) {
   const auto& frame = title->frames.front();
   const auto picture = formats::gaf::render_normal(frame);
   if (!picture) return;
-  const f64 scale = match_dialog_scale(runtime);
+  const f64 scale = title_scale(runtime);
   const i32 left = (runtime.layout.side_width + canvas.width) / 2 - trunc_i32(frame.origin_x * scale);
   const i32 top = clear_of_unit_info(runtime, canvas.height / 2 - trunc_i32(frame.origin_y * scale),
                                      trunc_i32(picture.value->height * scale));

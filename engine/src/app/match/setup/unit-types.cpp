@@ -7,8 +7,6 @@
 
 #include "app/core/clocks/loading-phase.h"
 #include "app/core/runtime/runtime.h"
-#include "app/core/text/text-paths.h"
-#include "app/files/game-folder/mods/data-layout.h"
 #include "app/files/game-folder/mods/unit-files.h"
 #include "app/match/battle-panels/loading-screen.h"
 #include "app/match/setup/match-content.h"
@@ -18,8 +16,6 @@
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/sound/sounds.h"
-#include "assets/store/asset-store.h"
-#include "assets/wildcard.h"
 #include "data/asset-files.h"
 #include "data/data-layout.h"
 #include "data/data-warnings.h"
@@ -244,12 +240,7 @@ class TypeLoader {
 void load_match_weapons(Runtime& runtime) {
   MatchContent& content = match_content(runtime);
   content.weapons = {};
-  const std::string add_ons = discovery_plan_of(mod_profile(runtime)).unit_pattern;
-  const auto of_add_on = [&](const std::string& file) {
-    const auto archive = runtime.assets.providing_archive(file);
-    return archive && match_wildcard(path_to_utf8(archive->filename()), add_ons);
-  };
-  const WeaponLoadOptions options{scenario_integer(runtime, "lavaworld", 0) != 0, weapon_keys(runtime), of_add_on};
+  const WeaponLoadOptions options{scenario_integer(runtime, "lavaworld", 0) != 0, weapon_keys(runtime)};
   WeaponTable table;
   weapon_table_init(table);
   load_weapon_defs(asset_files(runtime.assets), table, options);

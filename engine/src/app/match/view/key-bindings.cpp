@@ -3,7 +3,6 @@
 #include <SDL3/SDL.h>
 
 #include <algorithm>
-#include <iostream>
 #include <memory>
 #include <optional>
 
@@ -29,9 +28,7 @@ void load_key_bindings(const std::filesystem::path& folder) {
   const std::filesystem::path file = folder / kry::controls::profile_file_name;
   kry::controls::Profile profile;
   std::string error;
-  if (!load_profile(file, profile, error) || !set_profile(profile, error)) {
-    std::cerr << "warning: " << file.string() << ": " << error << '\n';
-  }
+  if (load_profile(file, profile, error)) set_profile(profile, error);
   // It is made when it is first asked for, in the language that is spoken by then.
   const auto panel = std::make_shared<std::optional<KeyboardPanel>>();
   add_window_menu_item(menu_item, [file, error, panel](SDL_Window* window) {

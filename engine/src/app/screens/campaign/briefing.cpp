@@ -216,15 +216,6 @@ void tick_mission_briefing(Runtime& runtime) {
   show_narration(runtime);
 }
 
-void turn_briefing_page(Runtime& runtime, bool back) {
-  BriefingState& briefing = briefing_of(runtime);
-  play_interface_sound(runtime, "More");
-  back ? briefing.pager.previous_page() : briefing.pager.next_page();
-  briefing.touched = SDL_GetTicks();
-  show_narration(runtime);
-  rebuild_surface(runtime);
-}
-
 void click_briefing_gadget(Runtime& runtime, const std::string& gadget) {
   BriefingState& briefing = briefing_of(runtime);
   if (briefing.in_match && (gadget == "OK" || gadget == "BACK")) {
@@ -245,7 +236,9 @@ void click_briefing_gadget(Runtime& runtime, const std::string& gadget) {
   if (gadget == "SHUTUP") {
     switch_narration(runtime);
   } else if (gadget == "TextRegion" || gadget == "MOREBAR") {
-    return turn_briefing_page(runtime, false);
+    play_interface_sound(runtime, "More");
+    briefing.pager.next_page();
+    briefing.touched = SDL_GetTicks();
   }
   show_narration(runtime);
   rebuild_surface(runtime);

@@ -34,7 +34,6 @@ void leave_in_game_briefing(Runtime&);
 bool briefing_as_configured(Runtime&);
 void tick_mission_briefing(Runtime&);
 void click_briefing_gadget(Runtime&, const std::string& gadget);
-void turn_briefing_page(Runtime&, bool back);
 bool press_briefing_default(Runtime&, bool back);  // false when that button isn't there
 void draw_briefing_text(Runtime&);
 

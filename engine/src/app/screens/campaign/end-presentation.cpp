@@ -26,7 +26,6 @@ std::vector<renderer::EndingScore> present_scores(const ui::campaign::ScoreLayou
     score.rect = renderer::source_rect(ui::campaign::score_place(row, -1));
     score.name = layout[row].name;
     score.mark = layout[row].logo;
-    score.side = layout[row].side;
     for (std::size_t i = 0; i < score.cells.size(); ++i) {
       const auto& bar = layout[row].bars[i];
       score.cells[i] = {renderer::source_rect(ui::campaign::score_place(row, static_cast<i32>(i))), bar.shown, bar.max,

@@ -1,8 +1,7 @@
-// What is left of a match when it is over, and who won.
+// What is left of a match when it is over.
 #pragma once
 
 #include <array>
-#include <string>
 
 #include "data/campaigns/campaign.h"
 
@@ -32,8 +31,6 @@ struct FinishedMatch {
   bool won() const;
 };
 
-// The names of all who are left, when they are allies. Whoever has won a match between machines may have gone since.
-std::string winners_of(const sim::match_runtime::Match&);
 // But for its tick and its colours, which the program knows.
 FinishedMatch finished_match(const sim::match_runtime::Match&, const CampaignState&, data::campaign::SessionKind,
                              i32 outcome);

@@ -39,13 +39,6 @@ inline bool came_to_watch(const World& world, const Player& player) {
   return watches(world, player) && player.win_lose_tick == 0;
 }
 
-// Whoever still has units.
-inline bool is_left(const World& world, const Player& player) {
-  const bool plays = player.active != 0 && player.controller >= controller::human &&
-                     player.controller <= controller::remote && !watches(world, player);
-  return plays && player.units_owned != 0;
-}
-
 // A player who is out of a running match. Unlike those who came to watch, it is still listed when the match is over.
 inline void begin_to_watch(const World& world, Player& player, PlayerSetupInfo& setup) {
   if (setup.options & setup_option::watching) return;

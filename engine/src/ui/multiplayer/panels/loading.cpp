@@ -12,13 +12,12 @@ LoadedPanel load_panel(const AssetStore& assets, const std::string& layout, cons
                        const LoadedPanel* below) {
   const auto if_there = [&](const std::string& path) { return assets.file_size(path) ? path : ""; };
   LoadedPanel loaded;
-  loaded.picture = picture ? picture : layout;
-  auto& resources = loaded.resources =
-      frontend_renderer::load_screen(assets, {.layout = data::defs::gui_path(layout + ".gui"),
-                                              .background = if_there("bitmaps/" + loaded.picture + ".pcx"),
-                                              .palette = "palettes/guipal.pal",
-                                              .sprites = if_there("anims/" + layout + ".gaf"),
-                                              .shared_sprites = "anims/commongui.gaf"});
+  auto& resources = loaded.resources = frontend_renderer::load_screen(
+      assets, {.layout = data::defs::gui_path(layout + ".gui"),
+               .background = if_there("bitmaps/" + (picture ? picture : layout) + ".pcx"),
+               .palette = "palettes/guipal.pal",
+               .sprites = if_there("anims/" + layout + ".gaf"),
+               .shared_sprites = "anims/commongui.gaf"});
   if (resources.layout.empty()) throw std::runtime_error(layout + ".gui has no gadgets");
   if (!resources.background.palette)
     resources.background.palette = below ? below->resources.background.palette : resources.game_palette;

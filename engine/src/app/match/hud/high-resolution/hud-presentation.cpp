@@ -12,6 +12,7 @@
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/hud/side-column/side-hud.h"
+#include "app/match/menus/pause-menu.h"
 #include "app/match/setup/seats/side-table.h"
 #include "app/match/view/radar.h"
 #include "app/screens/frontend/frontend-services.h"
@@ -22,6 +23,7 @@
 #include "present/text/game-text.h"
 #include "sim/match-runtime/match.h"
 #include "ui/controls/keyboard-profile.h"
+#include "ui/dialogs/dialog-stack.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 #include "ui/frontend-renderer/text/game-text-drawing.h"
 #include "ui/presentation/player-marks.h"
@@ -160,7 +162,8 @@ void begin_match_hud_presentation(Runtime& runtime) {
     state->regions = {};
     state->collecting = state->captures_text = state->unavailable = false;
   }
-  if (match_hud_painter(runtime) && page_fits(hud_page(runtime))) {
+  const bool covered = match_menu_shown(runtime) || ui::frontend_dialogs::dialog_top();  // then it is the game's own
+  if (!covered && match_hud_painter(runtime) && page_fits(hud_page(runtime))) {
     runtime.hud_presentation.make().collecting = true;
   } else if (modern_interface_typography(runtime) && canvas_fits(runtime.layout)) {
     runtime.hud_presentation.make().captures_text = true;
@@ -227,8 +230,7 @@ bool record_match_sender_mark(Runtime& runtime, u32 player, const ui::hud::HudRe
   if (match_hud_regions(runtime).empty() || runtime.hud_presentation.get()->captures_text) return false;
   if (setup < 1 || setup > std::size(world.setups)) return false;
   if (rect.w < 1 || rect.h < 1 || rect.w > largest_mark || rect.h > largest_mark) return false;
-  const PlayerSetupInfo& chosen = world.setups[setup - 1];
-  renderer::draw_player_mark(paint_target(runtime), {rect.x, rect.y, rect.w, rect.h}, chosen.colour, chosen.side);
+  renderer::draw_player_mark(paint_target(runtime), {rect.x, rect.y, rect.w, rect.h}, world.setups[setup - 1].colour);
   return true;
 }
 

@@ -1,5 +1,5 @@
-// HUD presentation: the column and the bars of a match in high resolution, where the player has it. What is painted on
-// the game's own picture of them is noted, and drawn again at the window's size.
+// HUD presentation: the column and the bars of a match in high resolution, where the player has it and no menu or
+// dialog is open. What is painted on the game's own picture of them is noted, and drawn again at the window's size.
 #pragma once
 
 #include "app/match/hud/high-resolution/unit-thumbnails.h"

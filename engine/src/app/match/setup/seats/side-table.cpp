@@ -6,13 +6,13 @@
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/files/game-folder/mods/data-layout.h"
+#include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "assets/store/asset-store.h"
 #include "data/asset-files.h"
 #include "data/data-layout.h"
 #include "data/languages.h"
 #include "present/text/game-text.h"
-#include "ui/presentation/player-marks.h"
 
 namespace zq::app {
 namespace {
@@ -23,18 +23,6 @@ std::string load_sides(const AssetStore& assets, SideTable& sides) {
       data::defs::load_side_data(data::defs::asset_files(assets), sides.table, sides.language_word.c_str());
   if (!loaded && !sides.table.error.empty()) return sides.table.error;
   return sides.table.count ? "" : "gamedata/sidedata.tdf contains no side definitions";
-}
-
-std::vector<std::string> names_of(const data::defs::SideTable& table) {
-  std::vector<std::string> names;
-  for (std::size_t i = 0; i < table.count; ++i) {
-    const SideDef& side = table.sides[i];
-    const std::string name = ui::frontend_renderer::mod_side_name(
-        i, present::sentence_case_caption({side.name, strnlen(side.name, sizeof side.name)}));
-    const char* translated = data::languages::installed_translation(nullptr, name.c_str());
-    names.push_back(translated ? translated : name);
-  }
-  return names;
 }
 
 // The game's own names of folders, while another mod's may be in use.
@@ -50,13 +38,20 @@ struct OwnLayout {
 
 const data::defs::SideTable& side_table(Runtime& runtime) { return runtime.sides.make().table; }
 
-std::vector<std::string> saved_game_side_names(Runtime& runtime) { return names_of(side_table(runtime)); }
+std::vector<std::string> saved_game_side_names(Runtime& runtime) {
+  const data::defs::SideTable& table = side_table(runtime);
+  std::vector<std::string> names;
+  for (std::size_t i = 0; i < table.count; ++i) {
+    const char* name = table.sides[i].name;
+    names.push_back(translate_ui(present::sentence_case_caption({name, strnlen(name, sizeof SideDef::name)})));
+  }
+  return names;
+}
 
 void load_side_table(FrontendSession& session, SideTable& sides, AssetStore& assets) {
   sides.language_word = data::languages::installed_word();
   if (const std::string problem = load_sides(assets, sides); !problem.empty()) throw std::runtime_error(problem);
   session.skirmish_ui.side_count = static_cast<i32>(sides.table.count);
-  ui::frontend_renderer::use_side_names(names_of(sides.table));
 }
 
 std::string side_data_problem(const std::vector<std::filesystem::path>& folders, const std::string& language_word) {

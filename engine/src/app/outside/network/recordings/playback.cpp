@@ -14,8 +14,6 @@
 #include "app/outside/network/recordings/replay-hooks.h"
 #include "app/outside/network/starting/netgame-options.h"
 #include "app/outside/network/starting/shared-start.h"
-#include "app/screens/campaign/endgame.h"
-#include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "base/text-paths.h"
 #include "data/legacy-defs.h"
@@ -155,8 +153,6 @@ void demo_frame(NetworkPlay& play) {
   const demo::DemoSession& session = *play.replay->session;
   session.net.host.notice(session.recording.flaw ? std::string{"The replay ends here: "} + session.recording.flaw
                                                  : "The recording has ended");
-  const std::string winners = winners_of(*play.runtime.match);
-  if (!winners.empty()) session.net.host.notice(translate_ui("Victory") + ": " + winners);
   match_clock(play.runtime).paused = true;  // nothing more will happen
 }
 

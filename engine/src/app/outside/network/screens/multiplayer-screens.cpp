@@ -11,7 +11,6 @@
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
-#include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/runtime-services.h"
 #include "app/screens/settings/dialog-actions.h"
@@ -132,22 +131,10 @@ void enter(const ScreenContext& context, void*) {
   multiplayer_open();
 }
 
-void draw(const ScreenContext& context, void*) {
-  Runtime& runtime = *context.runtime;
-  ScreenHost& host = multiplayer_host();
-  if (!multiplayer_showing(host)) return;
-  const std::string& picture = full_panel(host).picture;
-  const bool games_own = runtime.options.windowless_control || !plays_plain_game(runtime.options);
-  lay_ground(host.ground, games_own ? std::filesystem::path{} : runtime.options.visuals_dir, picture,
-             presentation_output_size(runtime));
-  multiplayer_draw(host, *context.frame);
-}
-
 void leave(const ScreenContext& context, void*) {
   // While there is no match yet to which they would apply. A change of the language leads out of the first page, too.
   if (multiplayer_host().screen != MultiplayerScreen::providers)
     take_engine_settings_action(*context.runtime, ui::engine_settings::DialogAction::cancel);
-  multiplayer_host().ground = {};
   if (std::exchange(multiplayer_host().typing, false)) context.services->set_text_input(context.runtime, 0);
   remember_game(*context.runtime);
   if (multiplayer_showing()) multiplayer_close();  // a fault or another program leads out of them
@@ -185,7 +172,9 @@ void register_multiplayer_screens(ScreenRegistry& registry) {
                              .leave = leave,
                              .input = take_input,
                              .tick = tick,
-                             .draw = draw});
+                             .draw = [](const ScreenContext& context, void*) {
+                               multiplayer_draw(multiplayer_host(), *context.frame);
+                             }});
   overlay_register(registry, {.name = "netgame-launch", .screen = Screen::main_menu, .tick = follow_launch});
   const auto open = [](const ScreenContext& context, void*) {
     context.services->request_screen(context.runtime, static_cast<u16>(multiplayer_screen));

@@ -15,7 +15,6 @@
 #include "app/screens/frontend/pictures/presentation-campaigns.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
-#include "ui/multiplayer/screen-host.h"
 
 namespace zq::app {
 namespace {
@@ -130,8 +129,6 @@ renderer::PresentationFrame* shown_presentation(Runtime& runtime) {
   if (presentation_menu_shown(runtime)) return &runtime.presentations.get()->menu->frame();
   if (presentation_panel_shown(runtime) || parent_shown(runtime)) return &runtime.presentations.get()->panel->frame();
   if (end_presentation_shown(runtime)) return &runtime.endgame.get()->presentation.frame;
-  auto& ground = ui::frontend_multiplayer::multiplayer_host().ground;
-  if (ground.shown() && frame_owned_by_package(runtime)) return &ground.frame;
   return presentation_campaign_frame(runtime);
 }
 
