@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "app/controls/input/dispatch.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/output/render.h"
 #include "app/files/user-folder/player-folder.h"
@@ -11,8 +10,6 @@
 #include "app/match/menus/outcome.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/screens/campaign/campaign-state.h"
-#include "app/screens/campaign/endgame.h"
-#include "app/screens/campaign/mission-start.h"
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/pictures/screen-composition.h"

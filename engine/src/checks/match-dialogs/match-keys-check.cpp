@@ -5,7 +5,6 @@
 #include "app/match/match-clock.h"
 #include "app/match/menus/team-gadgets.h"
 #include "app/match/menus/team-menu.h"
-#include "app/match/view/match-entry.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "checks/match-dialogs/dialog-driver.h"
 #include "checks/match-dialogs/match-dialog-check.h"

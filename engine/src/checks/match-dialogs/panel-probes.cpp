@@ -9,7 +9,6 @@
 #include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
-#include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/screen-packages.h"
 #include "app/screens/text/game-text.h"
 #include "app/screens/text/interface-texts.h"
@@ -129,8 +128,8 @@ Area underline_of_drawn(DialogDriver& driver, const std::string& whose, const Ga
           std::max(nearest(scale), 1)};
 }
 
-// `look`: "source" for the game's own letters, "live" for those that are shown.
-void verify_quick_key(DialogDriver& driver, const std::string& label, const QuickKey& key, const std::string& look) {
+// `source`: in the game's own letters, else in those that the player has chosen.
+void verify_quick_key(DialogDriver& driver, const std::string& label, const QuickKey& key, bool source) {
   Runtime& runtime = driver.runtime;
   const std::string whose = label + "'s " + key.button;
   const i32 place = dialog_find(top(), key.button);
@@ -154,10 +153,9 @@ void verify_quick_key(DialogDriver& driver, const std::string& label, const Quic
   driver.require(same_shape(with, without) && same_shape(with, again),
                  whose + " quick key changes the HUD layer dimensions");
   driver.require(with.pixels == again.pixels, whose + " quick key does not restore its HUD layer");
-  const std::string not_underlined = joined(
-      whose,
-      look == "source" ? " does not underline its source quick key " : " does not draw its exact live underline ",
-      key.letter);
+  const std::string not_underlined =
+      joined(whose, source ? " does not underline its source quick key " : " does not draw its exact live underline ",
+             key.letter);
   if (painted_by_pack(runtime)) {
     verify_painted_panel(driver, whose, with);
     driver.require(changed_within(with, without, driver.gadget_area(key.button)), not_underlined);
@@ -171,15 +169,16 @@ void verify_quick_key(DialogDriver& driver, const std::string& label, const Quic
       written_anew ? underline_of_drawn(driver, whose, gadget, own, letter, without) : on_frame(own, scale);
   const Area seen = line.within(with.width, with.height);
   driver.require(line.width > 0 && seen.width == line.width && seen.height == line.height,
-                 joined(whose, " ", look, " underline leaves the HUD layer"));
-  const u64 outside = changed_outside(with, without, {line});
-  driver.require(!outside, joined(whose, " quick key changes ", outside, " pixels outside its underline"));
+                 joined(whose, source ? " source" : " live", " underline leaves the HUD layer"));
   const u8* colour = &top().palette[remap_palette(top().resources.palette, top().palette)[2] * std::size_t{4}];
-  bool exact = changed_within(with, without, line) > 0;
+  bool exact = true;
   for (i32 y = line.y; y < line.y + line.height; ++y) {
     for (i32 x = line.x; x < line.x + line.width; ++x) exact &= std::equal(colour, colour + 3, pixel_at(with, x, y));
   }
-  driver.require(exact, not_underlined);
+  driver.require(exact || !source, not_underlined);
+  const u64 outside = changed_outside(with, without, {line});
+  driver.require(!outside, joined(whose, " quick key changes ", outside, " pixels outside its underline"));
+  driver.require(exact && changed_within(with, without, line), not_underlined);
 }
 
 // What the rings around the focus make of the face, at a place of the dialogs' picture.
@@ -334,10 +333,10 @@ void verify_quick_keys(DialogDriver& driver, const std::string& label, std::init
   for (const QuickKey& key : keys) {
     {
       const base::ScopedValue source{driver.runtime.text_hooks.make().classic_text, true};
-      verify_quick_key(driver, label, key, "source");
+      verify_quick_key(driver, label, key, true);
     }
     dialog_changed(top());
-    if (!own_letters) verify_quick_key(driver, label, key, "live");
+    if (!own_letters) verify_quick_key(driver, label, key, false);
   }
 }
 
@@ -420,15 +419,14 @@ void verify_painted_panel(DialogDriver& driver, const std::string& label, const 
   const std::string differs = label + " differs from its exact native panel frame";
   driver.require(std::cmp_equal(painted.width, shown.width) && std::cmp_equal(painted.height, shown.height), differs);
   const Area settings = driver.shows_pause_menu() ? driver.settings_button() : Area{};
-  u64 wrong = 0;
   for (i32 y = 0; y < shown.height; ++y) {
     for (i32 x = 0; x < shown.width; ++x) {
-      if (settings.contains(shown.x + x, shown.y + y)) continue;
-      wrong +=
-          !std::equal(pixel_at(painted, x, y), pixel_at(painted, x, y) + 3, pixel_at(frame, shown.x + x, shown.y + y));
+      const u8* expected = pixel_at(painted, x, y);
+      driver.require(settings.contains(shown.x + x, shown.y + y) ||
+                         std::equal(expected, expected + 3, pixel_at(frame, shown.x + x, shown.y + y)),
+                     differs);
     }
   }
-  driver.require(!wrong, differs);
 }
 
 void verify_painted_title(DialogDriver& driver, const std::string& label, const Surface& frame) {
