@@ -53,8 +53,8 @@ std::optional<SourceRect> revealed_control(Runtime& runtime, ui::engine_settings
   return std::nullopt;
 }
 
-// In the dialog's own pixels. Scrolls until it is seen.
-void click_control(Dialog& dialog, i32 control) {
+// In the dialog's own pixels. Scrolls until it is seen; false when it never is.
+bool click_control(Dialog& dialog, i32 control) {
   constexpr int most_turns = 256;
   const SourceRect& view = ui::engine_settings::geometry::view;
   for (int turn = 0; turn < most_turns; ++turn) {
@@ -66,11 +66,11 @@ void click_control(Dialog& dialog, i32 control) {
       dialog_pointer_move(dialog, x, y);
       dialog_pointer_down(dialog, x, y);
       dialog_pointer_up(dialog, x, y);
-      return;
+      return true;
     }
     dialog_wheel(dialog, view.x + view.width / 2, view.y + view.height / 2, -1);
   }
-  throw std::runtime_error("Options control never became visible");
+  return false;
 }
 
 std::size_t row_of(const Dialog& dialog, i32 mod) {
@@ -114,16 +114,15 @@ i32 offered_mod(const Dialog& dialog, const std::string& folder) {
   if (folder.empty()) return ui::engine_settings::question_without_mod;
   const auto& folders = dialog.mods.folders;
   const auto place = std::find(folders.begin(), folders.end(), folder);
-  if (place == folders.end()) throw std::runtime_error("the mod isn't offered: " + folder);
-  return static_cast<i32>(place - folders.begin());
+  return place == folders.end() ? ui::engine_settings::no_question : static_cast<i32>(place - folders.begin());
 }
 
-void click_mod(Dialog& dialog, i32 mod) {
-  click_control(dialog, ui::engine_settings::control::first_row + static_cast<i32>(row_of(dialog, mod)));
+bool click_mod(Dialog& dialog, i32 mod) {
+  return click_control(dialog, ui::engine_settings::control::first_row + static_cast<i32>(row_of(dialog, mod)));
 }
 
-void click_roll_back(Dialog& dialog, i32 mod) {
-  click_control(dialog, roll_back_control(open_rows(dialog), row_of(dialog, mod)));
+bool click_roll_back(Dialog& dialog, i32 mod) {
+  return click_control(dialog, roll_back_control(open_rows(dialog), row_of(dialog, mod)));
 }
 
 void cancel_settings(Runtime& runtime) { click_part(runtime, ui::engine_settings::geometry::cancel_button); }

@@ -293,9 +293,10 @@ void check_centred(DialogDriver& driver, MapSize window) {
 
 // --- After a mission ---
 
-// A game without the panel offers none of this.
-void check_saved_games_unavailable(DialogDriver& driver) {
-  Runtime& runtime = driver.runtime;
+// A game without the panel offers none of this. What fails is told as for its other menus.
+void check_saved_games_unavailable(const DialogDriver& saves) {
+  Runtime& runtime = saves.runtime;
+  DialogDriver driver{runtime, "navigation check without maps"};
   exercise_click(runtime, "SINGLE");
   driver.require_screen(Screen::single_player, "SINGLE did not open SINGLE.GUI");
   driver.require(driver.button("LoadGame").grayedout, "Load Game is not grayed out");
@@ -317,8 +318,7 @@ void check_saved_games_unavailable(DialogDriver& driver) {
                    joined("a grayed-out ", button, " took a press"));
   }
   driver.keep_picture("native-saved-games-paused");
-  driver.tell(
-      "the data has no save and load dialog; Load Game, SAVEGAME and LOADGAME are grayed out and take no press");
+  saves.tell("the data has no save and load dialog; Load Game, SAVEGAME and LOADGAME are grayed out and take no press");
 }
 
 }  // namespace
