@@ -36,7 +36,7 @@ bool seen_whole(const SourceRect& part) {
   return part.y >= view.y && part.y + part.height <= view.y + view.height;
 }
 
-SourceRect revealed_control(Runtime& runtime, ui::engine_settings::Setting setting) {
+std::optional<SourceRect> revealed_control(Runtime& runtime, ui::engine_settings::Setting setting) {
   constexpr int most_pages = 24;
   const SourceRect& view = ui::engine_settings::geometry::view;
   for (int page = 0; page < most_pages; ++page) {
@@ -50,11 +50,11 @@ SourceRect revealed_control(Runtime& runtime, ui::engine_settings::Setting setti
     press_check_key(runtime, above ? SDLK_PAGEUP : SDLK_PAGEDOWN);
     if (runtime.state.quit) throw std::runtime_error("Options scroll ended the fixture");
   }
-  throw std::runtime_error("Options control never became visible");
+  return std::nullopt;
 }
 
-// In the dialog's own pixels. Scrolls until it is seen.
-void click_control(Dialog& dialog, i32 control) {
+// In the dialog's own pixels. Scrolls until it is seen; false when it never is.
+bool click_control(Dialog& dialog, i32 control) {
   constexpr int most_turns = 256;
   const SourceRect& view = ui::engine_settings::geometry::view;
   for (int turn = 0; turn < most_turns; ++turn) {
@@ -66,11 +66,11 @@ void click_control(Dialog& dialog, i32 control) {
       dialog_pointer_move(dialog, x, y);
       dialog_pointer_down(dialog, x, y);
       dialog_pointer_up(dialog, x, y);
-      return;
+      return true;
     }
     dialog_wheel(dialog, view.x + view.width / 2, view.y + view.height / 2, -1);
   }
-  throw std::runtime_error("Options control never became visible");
+  return false;
 }
 
 std::size_t row_of(const Dialog& dialog, i32 mod) {
@@ -98,29 +98,31 @@ void turn_settings_page(Runtime& runtime, ui::engine_settings::Page page) {
   click_part(runtime, dialog_list_item(open_dialog(runtime), page));
 }
 
-void reveal_setting(Runtime& runtime, ui::engine_settings::Setting setting) { revealed_control(runtime, setting); }
+bool reveal_setting(Runtime& runtime, ui::engine_settings::Setting setting) {
+  return revealed_control(runtime, setting).has_value();
+}
 
 void click_setting(Runtime& runtime, ui::engine_settings::Setting setting, ControlPart part) {
-  SourceRect control = revealed_control(runtime, setting);
-  if (part == ControlPart::right_end) control.x += control.width - 1;
-  if (part != ControlPart::middle) control.width = 1;
-  click_part(runtime, control);
+  auto control = revealed_control(runtime, setting);
+  if (!control) throw std::runtime_error("Options control never became visible");
+  if (part == ControlPart::right_end) control->x += control->width - 1;
+  if (part != ControlPart::middle) control->width = 1;
+  click_part(runtime, *control);
 }
 
 i32 offered_mod(const Dialog& dialog, const std::string& folder) {
   if (folder.empty()) return ui::engine_settings::question_without_mod;
   const auto& folders = dialog.mods.folders;
   const auto place = std::find(folders.begin(), folders.end(), folder);
-  if (place == folders.end()) throw std::runtime_error("the mod isn't offered: " + folder);
-  return static_cast<i32>(place - folders.begin());
+  return place == folders.end() ? ui::engine_settings::no_question : static_cast<i32>(place - folders.begin());
 }
 
-void click_mod(Dialog& dialog, i32 mod) {
-  click_control(dialog, ui::engine_settings::control::first_row + static_cast<i32>(row_of(dialog, mod)));
+bool click_mod(Dialog& dialog, i32 mod) {
+  return click_control(dialog, ui::engine_settings::control::first_row + static_cast<i32>(row_of(dialog, mod)));
 }
 
-void click_roll_back(Dialog& dialog, i32 mod) {
-  click_control(dialog, roll_back_control(open_rows(dialog), row_of(dialog, mod)));
+bool click_roll_back(Dialog& dialog, i32 mod) {
+  return click_control(dialog, roll_back_control(open_rows(dialog), row_of(dialog, mod)));
 }
 
 void cancel_settings(Runtime& runtime) { click_part(runtime, ui::engine_settings::geometry::cancel_button); }

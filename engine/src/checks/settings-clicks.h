@@ -19,17 +19,18 @@ MapPoint settings_point(const Runtime&, i32 x, i32 y);  // on the frame, from th
 
 // All throw when the dialog doesn't show what is to be clicked.
 void open_settings_page(Runtime&, ui::engine_settings::Page page);
-void turn_settings_page(Runtime&, ui::engine_settings::Page page);    // of the dialog that is open
-void reveal_setting(Runtime&, ui::engine_settings::Setting setting);  // scrolls until it is seen
+void turn_settings_page(Runtime&, ui::engine_settings::Page page);  // of the dialog that is open
+bool reveal_setting(Runtime&,
+                    ui::engine_settings::Setting setting);  // scrolls until it is seen; false when it never is
 enum class ControlPart : u8 { middle, left_end, right_end };
 void click_setting(Runtime&, ui::engine_settings::Setting setting, ControlPart part = ControlPart::middle);
 void cancel_settings(Runtime&);
 
-// The number of a mod on the page of mods; of a folder as the settings name it, empty for none. Throws when it isn't
-// offered.
+// The number of a mod on the page of mods; of a folder as the settings name it, empty for none. `no_question` when it
+// isn't offered.
 i32 offered_mod(const ui::engine_settings::Dialog& dialog, const std::string& folder);
-// Each opens a question on the page of mods.
-void click_mod(ui::engine_settings::Dialog& dialog, i32 mod);
-void click_roll_back(ui::engine_settings::Dialog& dialog, i32 mod);
+// Each opens a question on the page of mods. False when the mod's row has no such button.
+bool click_mod(ui::engine_settings::Dialog& dialog, i32 mod);
+bool click_roll_back(ui::engine_settings::Dialog& dialog, i32 mod);
 
 }  // namespace zq::app

@@ -130,13 +130,17 @@ SDL_Event check_wheel_event(const Runtime& runtime, f32 x, f32 y, f32 notches, b
   return event;
 }
 
+bool goes_on_after(Runtime& runtime, SDL_Event event) {
+  bool running = true;
+  dispatch_event(runtime, event, running);
+  return running && !runtime.state.quit_requested;
+}
+
 bool goes_on_after(Runtime& runtime, u32 type) {
   SDL_Event event{};
   event.type = type;
   event.window.windowID = runtime.sdl.window ? SDL_GetWindowID(runtime.sdl.window) : 0;
-  bool running = true;
-  dispatch_event(runtime, event, running);
-  return running && !runtime.state.quit_requested;
+  return goes_on_after(runtime, event);
 }
 
 SDL_Event check_key_event(const Runtime& runtime, u32 key, bool down, u16 modifiers) {

@@ -22,7 +22,8 @@ void send_check_pointer(Runtime&, u32 type, MapPoint at, u8 button = 0, u8 click
 void click_check_point(Runtime&, MapPoint at, u8 button = SDL_BUTTON_LEFT);  // moves there, presses and releases it
 void drag_check_pointer(Runtime&, MapPoint from, MapPoint to);               // with the left button
 SDL_Event check_wheel_event(const Runtime&, f32 x, f32 y, f32 notches, bool flipped = false);
-bool goes_on_after(Runtime&, u32 type);  // an event that is nothing but its type; false when it ends the run
+bool goes_on_after(Runtime&, SDL_Event event);  // false when it ends the run
+bool goes_on_after(Runtime&, u32 type);         // an event that is nothing but its type
 // By the character on the key.
 SDL_Event check_key_event(const Runtime&, u32 key, bool down = true, u16 modifiers = 0);
 void press_check_key(Runtime&, u32 key);

@@ -135,7 +135,8 @@ void check_own_pieces(Runtime& runtime, const UnitMotion& motion, u16 slot) {
 }
 
 struct Seen {
-  bool turned = false, shot = false;
+  bool moved = false, turned = false, shot = false;
+  bool all() const { return moved && turned && shot; }
 };
 
 void check_half_way(Runtime& runtime, Seen& seen) {
@@ -147,6 +148,7 @@ void check_half_way(Runtime& runtime, Seen& seen) {
     const FixedVec3 half = blend_point(motion.previous.position, motion.current.position, half_a_tick);
     if (motion.shown->unit.x != half.x || motion.shown->unit.z != half.z)
       fail("unit " + std::to_string(slot) + " is not drawn half way between its places");
+    seen.moved |= half.x != motion.current.position.x || half.z != motion.current.position.z;
     seen.turned |= check_pieces(motion, static_cast<u32>(slot));
     check_own_pieces(runtime, motion, static_cast<u16>(slot));
   }
@@ -161,7 +163,7 @@ void check_half_way(Runtime& runtime, Seen& seen) {
 
 void check_half_ticks(Runtime& runtime) {
   Seen seen;
-  for (u32 tick = 0; tick < fight_ticks && !(seen.turned && seen.shot); ++tick) {
+  for (u32 tick = 0; tick < fight_ticks && !seen.all(); ++tick) {
     step_match_or_report(runtime);
     draw(runtime, 0.5f);
     check_half_way(runtime, seen);

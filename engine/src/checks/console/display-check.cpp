@@ -64,19 +64,21 @@ struct DisplayCheck : ConsoleDriver {
   }
 
   void trace(const char* stage) const {
-    if (!runtime.options.trace_input || !solar) return;
+    if (!runtime.options.trace_input) return;
     const MapPoint camera = match_camera(runtime).position;
+    std::puts(joined("console display fixture: stage=", stage, " solar_type=", solar_type(),
+                     " local=", +world.local_player, " before=", solars_before, " after=", solars_after,
+                     " created=", solars_after - solars_before, " requested=", requested[0], ",", requested[1], ",",
+                     requested[2], " camera=", camera.x, ",", camera.y, " visibility=", +world.sight_rules,
+                     " graphics=", view.display_flags)
+                  .c_str());
+    if (!solar) return;
     const auto& states = match_models(runtime).unit_states;
     const Sprite* image = solar->index < states.size() && states[solar->index] && has_image(*states[solar->index])
                               ? &states[solar->index]->state.image.sprite
                               : nullptr;
-    std::puts(joined("console display fixture: stage=", stage, " solar_type=", solar->type_index,
-                     " local=", +world.local_player, " before=", solars_before, " after=", solars_after,
-                     " created=", solars_after - solars_before, " requested=", requested[0], ",", requested[1], ",",
-                     requested[2], " camera=", camera.x, ",", camera.y, " visibility=", +world.sight_rules,
-                     " graphics=", view.display_flags, "\nconsole display fixture: stage=", stage, " id=", solar->index,
-                     " position=", solar->x, ",", solar->y, ",", solar->z,
-                     " building=", (solar->state_flags & unit_state::structure) != 0,
+    std::puts(joined("console display fixture: stage=", stage, " id=", solar->index, " position=", solar->x, ",",
+                     solar->y, ",", solar->z, " building=", (solar->state_flags & unit_state::structure) != 0,
                      " unfinished=", solar->build_remaining, " on_screen=", unit_on_screen(runtime, solar->index),
                      " planned=", planned_draws(), " image=", image != nullptr,
                      " image_size=", image ? +image->width : 0, ",", image ? +image->height : 0)

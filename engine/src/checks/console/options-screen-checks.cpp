@@ -11,6 +11,7 @@
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "audio/sound-registry.h"
 #include "checks/console/console-checks.h"
 #include "checks/console/console-driver.h"
@@ -62,6 +63,7 @@ struct GammaCheck : OptionsDriver {
   void slide_to_top() const {
     open_pages("the source options screen did not load");
     go("VISUALS", Screen::visuals, "VISUALS did not open the visuals panel");
+    require(widget(runtime, "GAMMA"), "the visuals panel has no GAMMA slider");
     slide("GAMMA", top, top);
   }
 };

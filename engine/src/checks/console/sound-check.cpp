@@ -71,7 +71,8 @@ void check_placement(const ConsoleDriver& check, const Unit& unit) {
     check.enter("+sound3d");
     check.require(sounds_are_placed(frontend_session(check.runtime)) == on, "+sound3d did not turn 3D sound ",
                   on ? "on" : "off");
-    check.require(check.saved("scrollspeed") == scroll_speed, "+sound3d did not save the options");
+    check.require(check.saved("scrollspeed") == scroll_speed && (on || check.saved("Sound Mode") == mode),
+                  "+sound3d did not save the options");
     check.require(check.saved("Sound Mode") == mode, "+sound3d changed the saved Sound Mode");
   };
 

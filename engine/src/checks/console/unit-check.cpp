@@ -83,8 +83,8 @@ void check_search(const ConsoleDriver& check) {
     const auto& jobs = check.match.routes->search_jobs.jobs;
     return jobs.budget == nodes && jobs.base_scale == weight;
   };
-  check.require(limits_after(nullptr, usual_nodes, usual_weight),
-                "the path search does not start at the match's own nodes and weight 1.5");
+  check.require(limits_after(nullptr, usual_nodes, usual_weight), "the path search does not start at ", usual_nodes,
+                " nodes and weight 1.5");
   check.set_passphrase(false);
   check.require(limits_after("+search 500 2.5", usual_nodes, usual_weight), "+search ran without the passphrase");
   check.set_passphrase(true);

@@ -117,7 +117,8 @@ bool ControlsRun::clear_ground(FramePoint point, bool roomy) const {
 
 FramePoint ControlsRun::open_ground(FramePoint around) const {
   const auto found = first_around(around, 8 * density, 24, [this](FramePoint at) { return clear_ground(at, true); });
-  require(found.has_value(), "found no open ground clear of the controls near a test point");
+  require(found.has_value(), std::string{"found no open ground clear of the "} +
+                                 (subject_ == "pad" ? "pad HUD" : "controls") + " near a test point");
   return *found;
 }
 
@@ -140,7 +141,8 @@ std::pair<FramePoint, FramePoint> ControlsRun::box_around(std::initializer_list<
     high = {std::max(high.x, at.x + margin), std::max(high.y, at.y + margin)};
   }
   require(clear_ground(low, false) && clear_ground(high, false),
-          "a box's corners around the units are not clear battlefield");
+          std::string{"a box's corners around the units are not "} + (subject_ == "pad" ? "open" : "clear") +
+              " battlefield");
   const Rect box{floored(low).x, floored(low).y, floored(high - low).x, floored(high - low).y};
   // 3D looks at the map aslant, where rows are closer together.
   const f32 room = frame_painter(runtime) == FramePainter::metal_view ? 40 : 54;

@@ -14,6 +14,7 @@
 #include "app/screens/settings/dialog-actions.h"
 #include "assets/zip/zip.h"
 #include "checks/front-end/screen-driver.h"
+#include "checks/synthetic-clicks.h"
 
 namespace zq::app {
 namespace {
@@ -71,6 +72,8 @@ const ModPrompt* InstallDriver::shown() const {
   return prompt ? &*prompt : nullptr;
 }
 
+bool InstallDriver::titled(std::string_view title) const { return shown() && shown()->prompt.title == title; }
+
 bool InstallDriver::says(std::string_view words) const {
   const ModPrompt* prompt = shown();
   return prompt && std::ranges::any_of(prompt->prompt.paragraphs, [words](const auto& paragraph) {
@@ -78,19 +81,28 @@ bool InstallDriver::says(std::string_view words) const {
          });
 }
 
-void InstallDriver::expect(std::string_view title, std::string_view words, const std::string& otherwise) {
+void InstallDriver::wait_for_prompt(const std::string& what) {
   using Stage = ModInstallState::Stage;
   const ModInstallState& state = *runtime.mod_install.get();
   const auto waits = [&] { return state.shown && (state.stage == Stage::asking || state.stage == Stage::telling); };
   for (int i = 0; i < most_rounds && !waits(); ++i) tell_mod_installs(runtime);
-  require(waits(), "no prompt showed: " + otherwise);
-  require(shown()->prompt.title == title && says(words), otherwise + ": " + shown()->prompt.title);
+  require(waits(), "no prompt showed: " + what);
 }
 
-void InstallDriver::offer(const fs::path& package, std::string_view title, std::string_view words,
-                          const std::string& otherwise) {
+void InstallDriver::offer(const fs::path& package, const std::string& what) {
   mod_install::post_mod_file(package);
-  expect(title, words, otherwise);
+  wait_for_prompt(what);
+}
+
+void InstallDriver::close_prompt(const std::string& what) {
+  wait_for_prompt(what);
+  press(SDLK_RETURN);
+}
+
+void InstallDriver::press(u32 key) {
+  for (const bool down : {true, false}) {
+    require(goes_on_after(runtime, check_key_event(runtime, key, down)), "a key on a prompt ended the run");
+  }
 }
 
 void InstallDriver::answer(Answer answer) {
@@ -100,8 +112,10 @@ void InstallDriver::answer(Answer answer) {
   require(button != prompt->answers.end(), "the prompt has no such button");
   const auto* fonts = engine_settings_fonts(runtime);
   const auto parts = prompt_layout(prompt->prompt, fonts);
-  const auto rect =
-      std::ranges::find(parts, button - prompt->answers.begin(), &ui::engine_settings::LayoutPart::control)->rect;
+  const auto part =
+      std::ranges::find(parts, button - prompt->answers.begin(), &ui::engine_settings::LayoutPart::control);
+  require(part != parts.end(), "the prompt's button is not laid out");
+  const auto rect = part->rect;
   const i32 height = place_prompt(prompt->prompt, fonts).height;
   click_check_point(runtime, {(frame_width - ui::engine_settings::notice_width) / 2 + rect.x + rect.width / 2,
                               (frame_height - height) / 2 + rect.y + rect.height / 2});

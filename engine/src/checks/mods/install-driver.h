@@ -8,7 +8,6 @@
 #include <vector>
 
 #include "app/screens/mods/running-installs.h"
-#include "checks/synthetic-clicks.h"
 
 namespace zq::app {
 
@@ -26,16 +25,16 @@ struct InstallDriver {
   std::filesystem::path pack(const std::string& name, const Entries& entries) const;
   std::filesystem::path pack_example(const std::string& version, int revision) const;
 
-  // Waits until the game asks or tells something, and throws `otherwise` when it isn't what was expected.
-  void expect(std::string_view title, std::string_view words, const std::string& otherwise);
-  void offer(const std::filesystem::path& package, std::string_view title, std::string_view words,
-             const std::string& otherwise);
-  void answer(mod_install::Answer answer);  // with the pointer
-  void press(u32 key) { tap_check_key(runtime, key); }
+  void wait_for_prompt(const std::string& what);                              // until the game asks or tells something
+  void offer(const std::filesystem::path& package, const std::string& what);  // and waits for it
+  void close_prompt(const std::string& what);                                 // as soon as it is there
+  void answer(mod_install::Answer answer);                                    // with the pointer
+  void press(u32 key);
   void wait_for_deletions();
   void take_snapshot(std::string_view name);  // beside the one that the run is asked for, if it is
 
   const mod_install::ModPrompt* shown() const;
+  bool titled(std::string_view title) const;
   bool says(std::string_view words) const;
   bool asks_first_for(mod_install::Answer answer) const;  // Enter alone gives it
   bool nothing_left() const;                              // folders of an unfinished change

@@ -2,6 +2,7 @@
 
 #include <SDL3/SDL.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <fstream>
 
@@ -64,7 +65,8 @@ struct InstallCheck : InstallDriver {
   // --- Packages, one after the other ---
 
   void first_install() {
-    expect("MOD NOT INSTALLED", "It cannot be read.", "a missing package is not refused");
+    wait_for_prompt("the missing package");
+    require(titled("MOD NOT INSTALLED") && says("It cannot be read."), "a missing package is not refused");
     press(SDLK_RETURN);
     require(!shown(), "Enter did not close the refusal");
 
@@ -80,12 +82,13 @@ struct InstallCheck : InstallDriver {
     drop.drop.windowID = SDL_GetWindowID(runtime.sdl.window);
     drop.drop.data = dropped.c_str();
     require(SDL_PushEvent(&drop), "the drop could not be sent");
-    expect("MOD INSTALLED", "", "a new mod was not installed with no question");
+    wait_for_prompt("the dropped package");
+    require(titled("MOD INSTALLED"), "a new mod was not installed with no question");
     require(!menu_opens_engine_settings(runtime), "the options would open behind the notice");
-    take_snapshot("installed");
     require(revision(mod) == 1 && !fs::exists(kept), "the new mod is not in its folder");
     require(!fs::exists(mod / ".DS_Store") && !fs::exists(mods / "__MACOSX"), "macOS's own files were unpacked");
     require(nothing_left(), "the install left a folder of its own");
+    take_snapshot("installed");
     answer(Answer::open_folder);
     const auto& opened = runtime.user_folder.get()->opened_folders;
     require(!opened.empty() && plain_folder(opened.back()) == mod, "OPEN FOLDER did not show the mod's folder");
@@ -94,62 +97,65 @@ struct InstallCheck : InstallDriver {
   }
 
   void updates() {
-    const char* asked = "revision 1, is installed. Replace it with revision 2";
-    offer(pack_example("1.0", 2), "UPDATE MOD", asked, "an update was not asked");
+    offer(pack_example("1.0", 2), "the second revision");
+    require(titled("UPDATE MOD") && says("revision 1, is installed. Replace it with revision 2"),
+            "an update was not asked");
     press(SDLK_ESCAPE);
     require(!shown() && revision(mod) == 1, "CANCEL changed the folder");
-    offer(pack_example("1.0", 2), "UPDATE MOD", asked, "an update was not asked again");
+    offer(pack_example("1.0", 2), "the second revision again");
     press(SDLK_RETURN);
-    expect("MOD UPDATED", "", "the update was not told");
+    wait_for_prompt("the update's outcome");
+    require(titled("MOD UPDATED"), "the update was not told");
     require(revision(mod) == 2 && revision(kept) == 1, "REPLACE did not keep the first revision");
     press(SDLK_RETURN);
 
-    offer(pack_example("1.0", 3), "UPDATE MOD", "The folder kept for ROLL BACK (1.0 revision 1) is removed.",
-          "the kept version's removal is not said");
+    offer(pack_example("1.0", 3), "the third revision");
+    require(says("The folder kept for ROLL BACK (1.0 revision 1) is removed."),
+            "the kept version's removal is not said");
     require(asks_first_for(Answer::cancel), "CANCEL is not marked first");
     answer(Answer::replace);
-    expect("MOD UPDATED", "", "the third revision was not told");
-    press(SDLK_RETURN);
+    close_prompt("the third revision's outcome");
     wait_for_deletions();
     require(revision(mod) == 3 && revision(kept) == 2, "the third revision did not keep the second");
     require(!fs::exists(kept / ".backup") && nothing_left(), "the first revision is still kept");
 
     write(mod / "added.txt", "added");
-    offer(pack_example("1.0", 3), "ALREADY INSTALLED", "", "a reinstall was not asked");
+    offer(pack_example("1.0", 3), "the same revision");
+    require(titled("ALREADY INSTALLED"), "a reinstall was not asked");
     answer(Answer::reinstall);
-    expect("MOD UPDATED", "", "the reinstall was not told");
-    press(SDLK_RETURN);
+    close_prompt("the reinstall's outcome");
     wait_for_deletions();
     require(!fs::exists(mod / "added.txt") && revision(kept) == 2,
             "the reinstall did not drop the added file and keep the version");
-    offer(pack_example("1.0", 1), "UPDATE MOD", "Revision 1 is older than the one installed.",
-          "an older revision was not said to be older");
+    offer(pack_example("1.0", 1), "the older revision");
+    require(says("Revision 1 is older than the one installed."), "an older revision was not said to be older");
     press(SDLK_N);
     require(revision(mod) == 3, "declining changed the folder");
   }
 
   void others() {
-    offer(pack_example("2.0", 1), "ANOTHER VERSION", "", "another version was not asked about");
+    offer(pack_example("2.0", 1), "another version");
+    require(titled("ANOTHER VERSION"), "another version was not asked about");
     take_snapshot("another-version");
     answer(Answer::install_alongside);
-    expect("MOD INSTALLED", "", "the version alongside was not told");
-    press(SDLK_RETURN);
+    close_prompt("the version alongside");
     require(mod_install::read_installed_mod(mods / "example-mod-2.0").mod.version == "2.0" && revision(mod) == 3,
             "the version was not installed alongside");
 
     write(mods / "other-mod/notes.txt", "not a mod");
-    offer(pack("other-mod-1.0.zqmod", {{"zqmod.yaml", profile("other-mod", "Other Mod", "1.0", 1)}}), "FOLDER IN USE",
-          "", "a folder in use was not asked about");
+    offer(pack("other-mod-1.0.zqmod", {{"zqmod.yaml", profile("other-mod", "Other Mod", "1.0", 1)}}),
+          "a folder in use");
+    require(titled("FOLDER IN USE"), "a folder in use was not asked about");
     press(SDLK_Y);
-    expect("MOD INSTALLED", "", "the other mod alongside was not told");
-    press(SDLK_RETURN);
+    close_prompt("the other mod alongside");
     require(fs::exists(mods / "other-mod/notes.txt") && !fs::exists(mods / "other-mod/zqmod.yaml"),
             "the folder in use was changed");
     require(revision(mods / "other-mod-1.0") == 1, "the other mod was not installed alongside");
 
     offer(pack("broken.zqmod", {{"zqmod.yaml", profile("broken-package", "Broken", "1.0", 1, no_such_hack)}}),
-          "MOD NOT INSTALLED", "Its zqmod.yaml has errors:", "a broken profile was not refused with its diagnostic");
-    require(says("no-such-hack"), "a broken profile was not refused with its diagnostic");
+          "a profile that does not resolve");
+    require(titled("MOD NOT INSTALLED") && says("Its zqmod.yaml has errors:") && says("no-such-hack"),
+            "a broken profile was not refused with its diagnostic");
     press(SDLK_RETURN);
     require(!fs::exists(mods / "broken-package"), "a refused package was installed");
   }
@@ -163,7 +169,9 @@ struct InstallCheck : InstallDriver {
     open_engine_settings_dialog(runtime, ui::engine_settings::DialogKind::engine);
     Dialog& dialog = *engine_settings_dialog(runtime);
     show_page(dialog, ui::engine_settings::Page::mods);
-    click_roll_back(dialog, offered_mod(dialog, path_to_utf8(folder)));
+    const i32 offered = offered_mod(dialog, path_to_utf8(folder));
+    require(offered != ui::engine_settings::no_question, "Mods does not list the folder");
+    require(click_roll_back(dialog, offered), "the folder's row shows no ROLL BACK");
     require(dialog.question_row != ui::engine_settings::no_question, "ROLL BACK asked no question");
     meanwhile();
     const DialogAction action = dialog_key(dialog, ui::engine_settings::DialogKey::accept);
@@ -196,22 +204,24 @@ struct InstallCheck : InstallDriver {
 
     write_kept_profile(true);
     roll_back(broken, [this] { write_kept_profile(false); });
-    require(shown() && shown()->prompt.title == "MOD NOT ROLLED BACK" &&
+    require(titled("MOD NOT ROLLED BACK") &&
                 says("Broken Mod 1.0 revision 1, the version kept for ROLL BACK, cannot be played.") &&
                 says("Nothing was changed."),
             "an unplayable kept version was not refused in a prompt");
     require(revision(broken) == 2, "an unplayable kept version was rolled back to");
     require(dialog_is_calm(), "the refusal closed the dialog or went to the page's note");
     press(SDLK_RETURN);
-    require(!shown() && engine_settings_dialog(runtime), "Enter did not close the roll back's refusal alone");
+    require(!shown(), "Enter did not close the roll back's refusal");
+    require(engine_settings_dialog(runtime), "the refusal's OK closed the dialog");
     take_engine_settings_action(runtime, DialogAction::cancel);
     wait_for_deletions();
   }
 
   void play_it() {
-    offer(pack_example("1.0", 3), "ALREADY INSTALLED", "", "the last reinstall was not asked");
+    offer(pack_example("1.0", 3), "the last reinstall");
     answer(Answer::reinstall);
-    expect("MOD UPDATED", "", "the last reinstall was not told");
+    wait_for_prompt("the last reinstall's outcome");
+    require(std::ranges::count(shown()->answers, Answer::play_now) != 0, "the update offers no PLAY NOW");
     answer(Answer::play_now);
     require(runtime.state.soft_restart, "PLAY NOW did not end the run");
     require(runtime.preferences.make().values[std::string{ui::engine_settings::mod_directory_key}] == path_to_utf8(mod),
@@ -237,8 +247,8 @@ struct InstallCheck : InstallDriver {
 
   void run_1() {
     require(plays_example(3), "the run does not play the third revision");
-    offer(pack_example("1.0", 4), "UPDATE MOD", "The game reloads its data for the mod",
-          "the update does not say the game reloads");
+    offer(pack_example("1.0", 4), "an update of the mod played");
+    require(says("The game reloads its data for the mod"), "the update does not say the game reloads");
     answer(Answer::replace);
     start_benchmark_skirmish(runtime);  // as a client may
     leave_match(runtime);               // the player still looks at its end
@@ -253,17 +263,25 @@ struct InstallCheck : InstallDriver {
     std::puts("mod install check: run 1 staged the update of the mod played");
   }
 
-  void expect_change(int now, int before, const char* words) {
-    require(plays_example(now), "the run does not play revision " + std::to_string(now));
-    require(revision(kept) == before, "the change between runs did not keep revision " + std::to_string(before));
-    expect("MOD UPDATED", words, "the change between runs was not told");
+  struct Revision {
+    int number;
+    std::string name;
+  };
+  // What was done between two runs.
+  void expect_change(const std::string& change, const Revision& now, const Revision& before, const char* told,
+                     const char* untold) {
+    require(plays_example(now.number), "the run does not play the " + now.name + " revision");
+    require(revision(kept) == before.number, change + " between runs did not keep the " + before.name + " revision");
+    wait_for_prompt(change + "'s outcome");
+    require(titled("MOD UPDATED") && says(told), untold);
     press(SDLK_RETURN);
     wait_for_deletions();
-    require(nothing_left(), "the change between runs left a folder of its own");
+    require(nothing_left(), change + " between runs left a folder of its own");
   }
 
   void run_2() {
-    expect_change(4, 3, "is now 1.0 revision 4");
+    expect_change("the update", {4, "fourth"}, {3, "third"}, "is now 1.0 revision 4",
+                  "the update between runs was not told");
     require(roll_back(mod), "ROLL BACK of the mod played did not close the dialog");
     require(runtime.state.soft_restart && mod_install::pending_change_waiting(),
             "ROLL BACK of the mod played did not end the run");
@@ -271,7 +289,8 @@ struct InstallCheck : InstallDriver {
   }
 
   void run_3() {
-    expect_change(3, 4, "is back to 1.0 revision 3");
+    expect_change("the roll back", {3, "rolled back"}, {4, "fourth"}, "is back to 1.0 revision 3",
+                  "the roll back was not told");
     fs::rename(mod, mods / ".zqmod-old-example-mod");
     request_soft_restart(runtime.state);
     std::puts("mod install check: run 3 left the mod's folder as a stop mid-replace would");

@@ -77,20 +77,21 @@ struct SwitchCheck {
     return place;
   }
 
-  static void ask_to_switch(Dialog& dialog, i32 mod) {
-    click_mod(dialog, mod);
-    require_switch(dialog.question_row == mod, "a click on a row did not ask to switch to it");
+  static void ask_to_switch(Dialog& dialog, i32 mod, const char* otherwise) {
+    require_switch(click_mod(dialog, mod), "the next mod's row is not shown");
+    require_switch(dialog.question_row == mod, otherwise);
   }
 
   void switch_to(Dialog& dialog, const std::string& folder) {
     const i32 mod = offered_mod(dialog, folder);
-    ask_to_switch(dialog, mod);
+    require_switch(mod != no_question, "Mods does not list the next mod");
+    ask_to_switch(dialog, mod, "a click on a row did not ask to switch to it");
     if (runtime.options.start_pass == 0) {
       const std::string before = dialog.draft.mod_directory;
       require_switch(dialog_key(dialog, DialogKey::back) == DialogAction::redraw &&
                          dialog.question_row == no_question && dialog.draft.mod_directory == before,
                      "CANCEL changed the Mod setting or left the question");
-      ask_to_switch(dialog, mod);
+      ask_to_switch(dialog, mod, "a second click did not ask again");
     }
     const DialogAction action = dialog_key(dialog, DialogKey::accept);
     require_switch(action == DialogAction::switch_mod, "SWITCH did not ask for the switch");

@@ -60,12 +60,12 @@ constexpr int played_ticks = 300;
 
 constexpr Requirement require_warning{"mod warning check: "};
 
-void write_mod_file(const fs::path& file, const std::string& text) {
+void write_mod_file(const fs::path& file, const std::string& text, const char* otherwise) {
   fs::create_directories(file.parent_path());
   std::ofstream stream{file, std::ios::binary};
   stream << text;
   stream.close();
-  require_warning(!stream.fail(), "a file of a made-up mod could not be written: " + path_to_utf8(file));
+  require_warning(!stream.fail(), otherwise);
 }
 
 std::size_t second_side(const std::string& folded) {
@@ -120,9 +120,9 @@ struct WarningCheck {
     for (int i = 0; i < frames_of_the_menu; ++i) tell_incomplete_mod(runtime);
   }
   void close_warning_with_key(u32 key, Screen screen, const std::string& screen_name) const {
-    press_check_key(runtime, key);
+    require_warning(goes_on_after(runtime, check_key_event(runtime, key)), "a key on the warning ended the run");
     require_warning(!warning(), "a key did not close the warning");
-    release_check_key(runtime, key);
+    require_warning(goes_on_after(runtime, check_key_event(runtime, key, false)), "a key's release ended the run");
     require_warning(runtime.state.screen == screen, "closing the warning left " + screen_name);
   }
   void take_snapshot(const std::string& name) const {
@@ -132,9 +132,9 @@ struct WarningCheck {
   }
   // On the main menu, with these lines between the first and the last.
   void expect_warning(const std::string& mod, const fs::path& mod_folder, std::vector<std::string> lines,
-                      const std::string& otherwise) const {
+                      const char* unshown, const char* otherwise) const {
     wait_on_main_menu();
-    require_warning(warning() && times_shown() == 1, "the warning did not show once over the main menu");
+    require_warning(warning() && times_shown() == 1, unshown);
     lines.insert(lines.begin(), {"MOD FILES MISSING", mod + " is missing files."});
     lines.push_back(path_to_utf8(mod_folder));
     require_warning(
@@ -142,7 +142,7 @@ struct WarningCheck {
         otherwise);
   }
   void tap_under_ok() const {
-    const MapPoint middle = notice_button_point(runtime, 0);
+    const MapPoint middle = notice_button_point(runtime, 0, require_warning);
     const i32 below =
         (placed_notice(runtime).button_rects[0].height + 1) / 2 + std::max(1, finger_reach(runtime, 1) * 2 / 3) - 1;
     f32 x = 0, y = 0;
@@ -189,7 +189,8 @@ struct WarningCheck {
                        "\nversion: \"1.0\"\ndescription: A made-up profile " + description +
                        ".\nrequires: {base: bm-3.1c, catalogue: 1}\nauthor: {name: unknown}\n"
                        "packaging: {revision: 1, date: 2026-10-04, packager: Zaqmire}\n" +
-                       more);
+                       more,
+                   "a test profile could not be written");
   }
   void write_mods() const {
     using data::defs::DataDirectory;
@@ -203,17 +204,18 @@ struct WarningCheck {
     write_mod_file(
         folder("dropped") / data::defs::directory_name(DataDirectory::units) /
             (commander + "." + data::defs::unit_extension()),
-        "[UNITINFO]\r\n{\r\n\tUnitName=" + commander + ";\r\n\tVersion=1.0;\r\n\tCopyright=A made-up line;\r\n}\r\n");
+        "[UNITINFO]\r\n{\r\n\tUnitName=" + commander + ";\r\n\tVersion=1.0;\r\n\tCopyright=A made-up line;\r\n}\r\n",
+        "the dropped profile's unit file could not be written");
 
     const std::string place = data::defs::data_path(DataDirectory::gamedata, "sidedata.tdf");
     const auto bytes = runtime.assets.load_file_contents(place);
     require_warning(bytes.has_value(), "the game has no SIDEDATA");
     const std::string sides{bytes->begin(), bytes->end()};
     const std::string bare = with_value(sides, "intgaf", panels), barer = with_value(bare, "font", font);
-    write_mod_file(folder("dropped") / place, bare);
-    write_mod_file(folder("sideart") / place, barer);
-    write_mod_file(folder("sideless") / place, barer);
-    write_mod_file(folder("logoless") / place, without_logo(sides));
+    for (const auto& [name, text] : {std::pair{"dropped", bare}, std::pair{"sideart", barer},
+                                     std::pair{"sideless", barer}, std::pair{"logoless", without_logo(sides)}}) {
+      write_mod_file(folder(name) / place, text, "a test folder's SIDEDATA could not be written");
+    }
   }
 
   // Asks on the page of mods, as a player would.
@@ -222,7 +224,9 @@ struct WarningCheck {
     open_engine_settings_dialog(runtime, ui::engine_settings::DialogKind::engine);
     Dialog& dialog = *engine_settings_dialog(runtime);
     show_page(dialog, ui::engine_settings::Page::mods);
-    click_mod(dialog, offered_mod(dialog, path_to_utf8(folder(name))));
+    const i32 mod = offered_mod(dialog, path_to_utf8(folder(name)));
+    require_warning(mod != ui::engine_settings::no_question, "Mods does not list the test profile");
+    require_warning(click_mod(dialog, mod) && dialog.question_row == mod, "a click did not ask to switch");
     const DialogAction action = dialog_key(dialog, DialogKey::accept);
     require_warning(action == DialogAction::switch_mod, "SWITCH did not ask for the switch");
     take_engine_settings_action(runtime, action);
@@ -232,13 +236,19 @@ struct WarningCheck {
     ask_for(name);
     require_warning(runtime.state.soft_restart, "SWITCH did not end the run");
   }
-  void require_played(const char* name) const {
+  void require_played(const char* name, const std::string& what) const {
     const auto* profile = mod_profile(runtime);
     const std::string id = fs::exists(folder(name) / "zqmod.yaml") ? "warning-check-" + std::string{name} : "";
     require_warning(plays_mod(runtime.options) &&
                         engine_settings(runtime).mod_directory == path_to_utf8(folder(name)) &&
                         played_mod_folder(runtime.options) == folder(name) && (profile ? profile->id : "") == id,
-                    "the switch to " + std::string{name} + " did not play it");
+                    "the switch to " + what + " did not play it");
+  }
+  bool lacks_of_second_side(std::initializer_list<std::string> files) const {
+    return std::ranges::equal(mod_start_gaps(runtime).missing_side_files, files,
+                              [this](const SideFileGap& gap, const std::string& file) {
+                                return gap.side == side_table(runtime).sides[1].name && gap.file == file;
+                              });
   }
 
   // --- The runs ---
@@ -268,13 +278,16 @@ struct WarningCheck {
         "second side's panels and font are missing");
   }
 
-  void play_without_side_art(const char* name, const std::string& title, const char* next) const {
-    require_played(name);
+  void play_without_side_art(const char* name, const char* what, const std::string& title, const char* next) const {
+    require_played(name, what);
     const std::string missing_panels = "anims/" + std::string{panels} + ".GAF",
                       missing_font = "fonts/" + std::string{font} + ".FNT";
+    require_warning(!mod_start_gaps(runtime).games_refused() && lacks_of_second_side({missing_panels, missing_font}),
+                    "the second side's missing panels and font, and they alone, are not found missing");
     expect_warning(title, folder(name),
                    {side_line(missing_panels), side_line(missing_font),
                     "Its games still start. Add the missing files to its folder to show them:"},
+                   "the side files' warning did not show over the main menu",
                    "the warning does not name the second side's panels and font, say that games still start and show "
                    "the mod's folder");
     take_snapshot(name + std::string{"-warning"});
@@ -305,16 +318,19 @@ struct WarningCheck {
   }
 
   void play_without_units() const {
-    require_played("hollow");
+    require_played("hollow", "the hollow profile");
+    const ModStartGaps gaps = mod_start_gaps(runtime);
+    require_warning(gaps.no_units && gaps.missing_commanders.size() == side_table(runtime).count,
+                    "the hollow profile's missing units and commanders are not found");
     std::vector<std::string> lines{"None of this mod's units were found."};
     for (std::size_t side = 0; side < side_table(runtime).count; ++side) lines.push_back(commander_line(side));
     lines.push_back("Its games can't start until the mod's files are added to its folder:");
-    expect_warning("Warning Check Hollow", folder("hollow"), lines,
+    expect_warning("Warning Check Hollow", folder("hollow"), lines, "the warning did not show over the main menu",
                    "the warning does not name the mod, its first side's commander and its folder");
     take_snapshot("main-menu");
     auto& opened = runtime.user_folder.make().opened_folders;
     opened.clear();
-    click_check_point(runtime, notice_button_point(runtime, 1));
+    click_check_point(runtime, notice_button_point(runtime, 1, require_warning));
     require_warning(warning() && opened == std::vector{folder("hollow")},
                     "OPEN MOD FOLDER did not show the mod's folder, or closed the warning");
     close_for_good(SDLK_ESCAPE);
@@ -347,11 +363,20 @@ struct WarningCheck {
   }
 
   void play_without_a_commander() const {
-    require_played("dropped");
+    require_played("dropped", "the dropped profile");
+    const std::string missing_panels = "anims/" + std::string{panels} + ".GAF";
+    const ModStartGaps gaps = mod_start_gaps(runtime);
+    require_warning(!gaps.no_units && gaps.missing_commanders.size() == 1 &&
+                        gaps.missing_commanders[0].commander == side_table(runtime).sides[0].commander,
+                    "the dropped commander, and it alone, is not found missing");
+    require_warning(lacks_of_second_side({missing_panels}),
+                    "the second side's missing panels, and they alone, are not found missing");
+    constexpr const char* untold =
+        "the warning of the dropped commander and the missing panels did not show over the main menu";
     expect_warning("Warning Check Dropped", folder("dropped"),
-                   {commander_line(0), side_line("anims/" + std::string{panels} + ".GAF"),
+                   {commander_line(0), side_line(missing_panels),
                     "Its games can't start until the mod's files are added to its folder:"},
-                   "the warning of the dropped commander and the missing panels did not show over the main menu");
+                   untold, untold);
     close_for_good(SDLK_RETURN);
     std::puts(
         "mod warning check: a commander whose unit the catalog drops and a side's missing panels warned as missing, "
@@ -360,7 +385,7 @@ struct WarningCheck {
   }
 
   void play_whole() const {
-    require_played("whole");
+    require_played("whole", "the whole profile");
     require_warning(!mod_start_gaps(runtime).any(), "the whole profile has gaps");
     wait_on_main_menu();
     require_warning(!warning(), "the whole profile warned");
@@ -379,14 +404,15 @@ struct WarningCheck {
   void run() const {
     runtime.player_notices.make().for_nobody = true;
     load(runtime, Screen::main_menu);
+    require_warning(runtime.state.screen == Screen::main_menu, "the main menu did not open");
     require_warning(engine_settings_fonts(runtime), "the dialog's fonts did not load");
     switch (runtime.options.start_pass) {
       case 0:
         return play_without_a_mod();
       case 1:
-        return play_without_side_art("sideless", "This mod", "sideart");
+        return play_without_side_art("sideless", "the folder without a profile", "This mod", "sideart");
       case 2:
-        return play_without_side_art("sideart", "Warning Check Side Art", "hollow");
+        return play_without_side_art("sideart", "the side art profile", "Warning Check Side Art", "hollow");
       case 3:
         return play_without_units();
       case 4:

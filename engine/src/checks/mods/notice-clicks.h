@@ -7,6 +7,7 @@
 #include "app/match/view/camera/match-camera.h"
 #include "app/screens/notices/player-notices.h"
 #include "app/screens/settings/dialog-actions.h"
+#include "checks/reports.h"
 
 namespace zq::app {
 
@@ -21,9 +22,11 @@ inline MapPoint notice_corner(Runtime& runtime) {
 }
 
 // Its middle. Button 0 is OK.
-inline MapPoint notice_button_point(Runtime& runtime, i32 button) {
+inline MapPoint notice_button_point(Runtime& runtime, i32 button, const Requirement& require) {
   const auto parts = notice_layout(runtime.player_notices.make().shown.value(), engine_settings_fonts(runtime));
-  const auto rect = std::ranges::find(parts, button, &ui::engine_settings::LayoutPart::control)->rect;
+  const auto part = std::ranges::find(parts, button, &ui::engine_settings::LayoutPart::control);
+  require(part != parts.end(), "the notice has no such button");
+  const auto rect = part->rect;
   const MapPoint corner = notice_corner(runtime);
   return {corner.x + rect.x + rect.width / 2, corner.y + rect.y + rect.height / 2};
 }

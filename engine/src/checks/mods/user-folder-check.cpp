@@ -208,7 +208,7 @@ struct FolderCheck {
   void wait_on_main_menu() const {
     for (int i = 0; i < frames_of_the_menu; ++i) tell_saves_moved(runtime);
   }
-  void click_button(i32 button) const { click_check_point(runtime, notice_button_point(runtime, button)); }
+  void click_button(i32 button) const { click_check_point(runtime, notice_button_point(runtime, button, require)); }
 
   // With the sparks of the menu where they were, so that frames can be compared.
   present::world_renderer::Surface still_frame() const {
@@ -264,9 +264,9 @@ struct FolderCheck {
     folder.opener = opener;
     require(notice() && notice()->note == "No file manager is there to open it.",
             "the notice does not say why the folder could not be shown");
-    press_check_key(runtime, SDLK_RETURN);
+    require(goes_on_after(runtime, check_key_event(runtime, SDLK_RETURN)), "Enter on the notice ended the run");
     require(!notice(), "Enter did not close the notice");
-    release_check_key(runtime, SDLK_RETURN);
+    require(goes_on_after(runtime, check_key_event(runtime, SDLK_RETURN, false)), "Enter's release ended the run");
     require(runtime.state.screen == Screen::main_menu, "Enter on the notice left the main menu");
     wait_on_main_menu();
     require(!notice() && notices.times_shown == 1, "the notice showed again");

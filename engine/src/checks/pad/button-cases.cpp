@@ -2,6 +2,7 @@
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/camera-and-modifiers.h"
+#include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/squads.h"
 #include "base/measures.h"
 #include "checks/pad/pad-run.h"
@@ -20,7 +21,6 @@ void store_group(PadRun& run, u16 unit, PadButton button) {
   run.hold(button);
   run.up(button);
   run.up(l5);
-  run.select_alone(0);
 }
 
 void look_far_from(PadRun& run, u16 unit) {
@@ -39,7 +39,11 @@ void check_stick_clicks(PadRun& run) {
   look_far_from(run, trooper);
   const MapPoint start = run.camera();
   run.type_key(SDLK_SPACE);
-  run.require(run.camera() != start, "Space did not move the camera to the Trooper");
+  const auto text = [](MapPoint at) { return std::to_string(at.x) + "," + std::to_string(at.y); };
+  run.require(run.camera() != start, "Space did not move the camera to the Trooper (camera " + text(start) +
+                                         ", selected unit " + std::to_string(pointer_state(run.runtime).primary_unit) +
+                                         ", followed unit " + std::to_string(match_camera(run.runtime).tracked_unit) +
+                                         ", pad's camera " + text(by_pad) + ")");
   expect(run.camera() == by_pad, "L3 did not centre the camera as Space does");
   run.tap(r3);
   expect(match_camera(run.runtime).tracked_unit != 0, "R3 did not follow the selection (T)");
@@ -65,35 +69,38 @@ void check_select_sheet(PadRun& run) {
   expect(hud.sheet == Sheet::none, "SELECT stayed open after A");
 }
 
-// The state of the menu after `inputs`, which is then closed.
-auto menu_after(PadRun& run, const std::function<void()>& inputs) {
-  inputs();
-  const auto state = run.menu_state();
+void close_menu(PadRun& run) {
   if (match_menu_shown(run.runtime)) resume_match_pause(run.runtime);
   run.step();
-  return state;
 }
 
 void check_menu(PadRun& run) {
-  const auto by_pad = [&run](PadButton then) {
-    return menu_after(run, [&] {
-      run.tap(start);
-      expect(match_menu_shown(run.runtime), "Menu did not open the in-game menu (F2)");
-      if (then != none) run.tap(then);
-    });
-  };
-  const auto by_keys = [&run](SDL_Keycode then) {
-    return menu_after(run, [&] {
-      run.type_key(SDLK_F2);
-      if (then) run.type_key(then);
-    });
-  };
-  const auto opened = by_pad(none), stepped = by_pad(dpad_down);
-  run.require(opened == by_keys(0), "F2 opened the menu in another state");
-  expect(stepped == by_keys(SDLK_DOWN), "D-pad down in the in-game menu did not do what the Down key does");
+  run.tap(start);
+  expect(match_menu_shown(run.runtime), "Menu did not open the in-game menu (F2)");
+  const auto opened = run.menu_state();
+  run.tap(dpad_down);
+  const auto stepped = run.menu_state();
+  close_menu(run);
+  run.type_key(SDLK_F2);
+  run.require(run.menu_state() == opened, "F2 opened the menu in another state");
+  run.type_key(SDLK_DOWN);
+  expect(run.menu_state() == stepped, "D-pad down in the in-game menu did not do what the Down key does");
   if (stepped == opened) run.notes.push_back("K13: the Down key leaves the in-game menu's focus where it is");
-  expect(by_pad(south) == by_keys(SDLK_SPACE), "A in the in-game menu did not press its focused button as Space does");
-  expect(!std::get<bool>(by_pad(east)), "B did not close the in-game menu (Escape)");
+  close_menu(run);
+
+  run.tap(start);
+  run.tap(south);
+  const auto pressed = run.menu_state();
+  close_menu(run);
+  run.type_key(SDLK_F2);
+  run.type_key(SDLK_SPACE);
+  expect(run.menu_state() == pressed, "A in the in-game menu did not press its focused button as Space does");
+  close_menu(run);
+
+  run.tap(start);
+  expect(match_menu_shown(run.runtime), "Menu did not open the in-game menu again");
+  run.tap(east);
+  expect(!match_menu_shown(run.runtime), "B did not close the in-game menu (Escape)");
 }
 
 }  // namespace
@@ -133,11 +140,12 @@ void case_add(PadRun& run) {
 void case_pad_queue(PadRun& run) {
   touch_hud::Latches& latches = run.hud().latches;
   const u16 trooper = run.begin_paused_with_trooper();
-  const FramePoint points[] = {run.ground_beside(trooper, 0, -96), run.ground_beside(trooper, -96, -96)};
+  const std::pair<FramePoint, const char*> points[] = {{run.ground_beside(trooper, 0, -96), "a ground point"},
+                                                       {run.ground_beside(trooper, -96, -96), "a second ground point"}};
   std::vector<FixedVec3> places;
   run.down(r4);
-  for (const FramePoint point : points) {
-    run.point_at(point, "a ground point");
+  for (const auto& [point, name] : points) {
+    run.point_at(point, name);
     places.push_back(run.ground_under(run.pointer(), "a test point has no ground"));
     run.press(r2);
   }
@@ -195,13 +203,15 @@ void case_force(PadRun& run) {
 void case_pad_groups(PadRun& run) {
   const auto [one, two, three] = run.troopers;
   run.look_at_units({one, two, three});
-  store_group(run, two, north);
   store_group(run, one, dpad_up);
+  run.select_alone(0);
   select_squad(run.runtime, 1, false);
   expect(run.selected({one}, {two}), "L5 with D-pad up held did not store the selection in group 1");
   run.select_alone(three);
   run.tap_with(l5, dpad_up);
   expect(run.selected({one}, {two, three}), "L5 with a tap of D-pad up did not select group 1");
+  store_group(run, two, north);
+  run.select_alone(one);
   run.down(l5);
   run.tap_with(l4, north);
   run.up(l5);

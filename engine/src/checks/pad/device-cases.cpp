@@ -194,7 +194,8 @@ void case_grip_keys(PadRun& run) {
   run.step(400);
   touch_hud::HudState& hud = run.hud();
   hud.latches.clear();
-  const auto while_held = [&run](SDL_Keycode key, const std::function<bool()>& on, const std::string& what) {
+  const auto while_held = [&run](SDL_Keycode key, const std::function<bool()>& on, const std::string& what,
+                                 const std::string& grip) {
     run.dispatch(run.key_event(key, true));
     run.step();
     const bool was_on = on();
@@ -202,17 +203,17 @@ void case_grip_keys(PadRun& run) {
     run.dispatch(run.key_event(key, false));
     run.step();
     const std::string name = "F" + std::to_string(13 + key - SDLK_F13);
-    expect(was_on, name + " held did not hold " + what);
+    expect(was_on, name + " held did not hold " + what + " (" + grip + ")");
     expect(!on(), what + " stayed on after " + name + " came up");
   };
   while_held(
-      SDLK_F13, [&] { return hud.latches.active(Latch::queue); }, "QUEUE (R4)");
+      SDLK_F13, [&] { return hud.latches.active(Latch::queue); }, "QUEUE", "R4");
   while_held(
-      SDLK_F14, [&] { return pad_force_held(run.runtime); }, "FORCE (R5)");
+      SDLK_F14, [&] { return pad_force_held(run.runtime); }, "FORCE", "R5");
   while_held(
-      SDLK_F15, [&] { return hud.latches.active(Latch::add); }, "ADD (L4)");
+      SDLK_F15, [&] { return hud.latches.active(Latch::add); }, "ADD", "L4");
   while_held(
-      SDLK_F16, [&] { return hud.pad.groups_layer; }, "the groups layer (L5)");
+      SDLK_F16, [&] { return hud.pad.groups_layer; }, "the groups layer", "L5");
   expect(pad_state(run.runtime).grip_keys_seen, "F13 to F16 left grip_keys_seen off");
   expect(!hud.pad.map.no_grips, "F13 to F16 did not end the fallback map");
 }

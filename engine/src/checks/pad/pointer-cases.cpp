@@ -52,13 +52,13 @@ void check_right_edge(PadRun& run) {
       "the pad pointer pushed past the right edge does not rest on its outermost pixel, where the edge scroll reads it "
       "(at " +
           number_text(run.pointer().x) + ")");
-  if (run.edge_scrolls()) return;
   constexpr SDL_WindowFlags focus = SDL_WINDOW_INPUT_FOCUS | SDL_WINDOW_MOUSE_FOCUS;
-  expect((SDL_GetWindowFlags(run.runtime.sdl.window) & focus) != focus,
-         "the pad pointer resting at the screen's right edge does not scroll the camera");
-  run.notes.push_back(
-      "K1: the window has no mouse focus under this video driver, so the edge's scroll was read from the pointer's "
-      "place, not run");
+  if ((SDL_GetWindowFlags(run.runtime.sdl.window) & focus) != focus) {
+    return run.notes.push_back(
+        "K1: the window has no mouse focus under this video driver, so the edge's scroll was read from the pointer's "
+        "place, not run");
+  }
+  expect(run.edge_scrolls(), "the pad pointer resting at the screen's right edge does not scroll the camera");
 }
 
 void note_gyro(PadRun& run) {
@@ -148,8 +148,9 @@ void case_pad_same_as_mouse(PadRun& run) {
   const u16 trooper = run.begin_paused_with_trooper();
   FramePoint points[] = {run.ground_beside(trooper, 0, -96), run.ground_beside(trooper, -96, -96),
                          run.ground_beside(trooper, -96, 96)};
+  const char* names[] = {"a ground point", "a second ground point", "a third ground point"};
   for (FramePoint& point : points) {
-    run.click_at(point, "a ground point");
+    run.click_at(point, names[&point - points]);
     point = run.pointer();
     run.down(r4);
   }

@@ -142,7 +142,8 @@ void case_haptics(PadRun& run) {
   const u16 solar = begin_with_builder(run);
   activate_match_hud(run.runtime, run.build_button("ARMSOLAR"), true);
   run.require(run.armed_building(solar), "the Solar Collector did not arm");
-  run.point_at(run.refused_site_point(), "a refused building site");
+  const FramePoint refused = run.refused_site_point();
+  run.point_at(refused, "a refused building site");
   run.step(400);
   const pad_check::FeedbackLog& log = run.deck.log;
   const pad_check::FeedbackLog before = log;
@@ -153,6 +154,8 @@ void case_haptics(PadRun& run) {
              " others)");
 
   run.set_pad_settings({}, pad_controls::Haptics::off);
+  run.step();
+  run.point_at(refused, "a refused building site");
   run.step(400);
   const std::size_t played = feels(log);
   run.press(r2);

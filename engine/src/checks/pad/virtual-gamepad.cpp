@@ -1,10 +1,10 @@
 #include "checks/pad/virtual-gamepad.h"
 
 #include <algorithm>
-#include <stdexcept>
 #include <utility>
 
 #include "base/enum-rows.h"
+#include "checks/controls/controls-run.h"
 
 namespace zq::app::pad_check {
 namespace {
@@ -38,7 +38,8 @@ constexpr base::EnumRow<PadButton, SDL_GamepadButton> sdl_buttons[] = {  // the 
     {PadButton::left_stick_touch, SDL_GAMEPAD_BUTTON_MISC3},
     {PadButton::right_stick_touch, SDL_GAMEPAD_BUTTON_MISC4}};
 static_assert(std::size(sdl_buttons) == button_count && base::rows_in_order(sdl_buttons));
-constexpr u16 deck_buttons = 24, xbox_buttons = 15;
+
+[[noreturn]] void fail(const std::string& text) { controls_check::fail(text, "check"); }
 
 FeedbackLog& log_of(void* user) { return *static_cast<FeedbackLog*>(user); }
 
@@ -76,7 +77,7 @@ void StandIn::attach() {
   description.product_id = deck_ ? 0x1205 : 0x02EA;
   description.naxes = SDL_GAMEPAD_AXIS_COUNT;
   description.axis_mask = (1u << description.naxes) - 1;
-  description.nbuttons = deck_ ? deck_buttons : xbox_buttons;
+  description.nbuttons = buttons();
   description.button_mask = (1u << description.nbuttons) - 1;
   description.touchpads = touchpads;
   description.sensors = sensors;
@@ -85,6 +86,9 @@ void StandIn::attach() {
   require((id_ = SDL_AttachVirtualJoystick(&description)) != 0, "SDL refused to attach ", "");
   require((joystick_ = SDL_OpenJoystick(id_)) != nullptr, "cannot open ", "'s joystick");
   read_bindings();
+  for (const auto& [button, number] : sdl_buttons) {
+    if (has(number)) joystick_button(number);
+  }
 }
 
 void StandIn::read_bindings() {
@@ -107,14 +111,18 @@ void StandIn::set(PadButton button, bool down) {
   require_attached();
   if (button == PadButton::l2) return set_sdl_axis(SDL_GAMEPAD_AXIS_LEFT_TRIGGER, down);
   if (button == PadButton::r2) return set_sdl_axis(SDL_GAMEPAD_AXIS_RIGHT_TRIGGER, down);
-  if (button == PadButton::none) throw std::runtime_error("a pad button the stand-ins cannot press");
-  const SDL_GamepadButton wanted = base::said_of(sdl_buttons, button);
+  const int input = joystick_button(base::said_of(sdl_buttons, button));
+  require(SDL_SetJoystickVirtualButton(joystick_, input, down), "cannot set ", "'s button");
+}
+
+int StandIn::joystick_button(SDL_GamepadButton button) const {
   for (const SDL_GamepadBinding& binding : bindings_) {
-    if (binding.output_type != SDL_GAMEPAD_BINDTYPE_BUTTON || binding.output.button != wanted) continue;
-    if (binding.input_type != SDL_GAMEPAD_BINDTYPE_BUTTON) continue;
-    return require(SDL_SetJoystickVirtualButton(joystick_, binding.input.button, down), "cannot set ", "'s button");
+    if (binding.output_type == SDL_GAMEPAD_BINDTYPE_BUTTON && binding.output.button == button &&
+        binding.input_type == SDL_GAMEPAD_BINDTYPE_BUTTON) {
+      return binding.input.button;
+    }
   }
-  throw std::runtime_error(name_ + " has no binding for gamepad button " + std::to_string(wanted));
+  fail(name_ + " has no binding for gamepad button " + std::to_string(button));
 }
 
 void StandIn::set_sdl_axis(SDL_GamepadAxis axis, f32 value) {
@@ -129,7 +137,7 @@ void StandIn::set_sdl_axis(SDL_GamepadAxis axis, f32 value) {
     const auto raw = std::clamp(std::lround(in.axis_min + (in.axis_max - in.axis_min) * part), -32768L, 32767L);
     return require(SDL_SetJoystickVirtualAxis(joystick_, in.axis, static_cast<Sint16>(raw)), "cannot set ", "'s axis");
   }
-  throw std::runtime_error(name_ + " has no axis binding for gamepad axis " + std::to_string(axis));
+  fail(name_ + " has no axis binding for gamepad axis " + std::to_string(axis));
 }
 
 void StandIn::set_stick(Side side, Vec2 to) {
@@ -139,7 +147,7 @@ void StandIn::set_stick(Side side, Vec2 to) {
 
 void StandIn::set_thumb(Side side, bool down, Vec2 at) {
   require_attached();
-  if (!deck_) throw std::runtime_error(name_ + " has no trackpads");
+  if (!deck_) fail(name_ + " has no trackpads");
   require(SDL_SetJoystickVirtualTouchpad(joystick_, static_cast<int>(side), 0, down, at.x, at.y, down), "cannot touch ",
           "'s trackpad");
 }
@@ -148,13 +156,13 @@ void StandIn::turn(f32 pitch_rate, f32 yaw_rate) {
   require_attached();
   const f32 rates[] = {pitch_rate, yaw_rate, 0};
   require(SDL_SendJoystickVirtualSensorData(joystick_, SDL_SENSOR_GYRO, sensor_time_ns_ += 16'000'000, rates, 3),
-          "cannot send ", "'s gyro sample");
+          "cannot send ", "'s gyro");
 }
 
 void StandIn::let_go() {
   if (!joystick_) return;
   for (const auto& [button, number] : sdl_buttons) {
-    if (button != PadButton::none && (deck_ || number < xbox_buttons)) set(button, false);
+    if (has(number)) set(button, false);
   }
   for (const Side side : {Side::left, Side::right}) {
     set_stick(side, {});
@@ -163,11 +171,11 @@ void StandIn::let_go() {
 }
 
 void StandIn::require(bool done, const char* before, const char* after) const {
-  if (!done) throw std::runtime_error(before + name_ + after + ": " + SDL_GetError());
+  if (!done) fail(before + name_ + after + ": " + SDL_GetError());
 }
 
 void StandIn::require_attached() const {
-  if (!joystick_) throw std::runtime_error(name_ + " is not attached");
+  if (!joystick_) fail(name_ + " is not attached");
 }
 
 }  // namespace zq::app::pad_check

@@ -18,7 +18,7 @@ struct FeedbackLog {
   bool refuses_effects = false;
 };
 
-// Inputs arrive with the next pump of events. All failures are std::runtime_error.
+// Inputs arrive with the next pump of events.
 class StandIn {
  public:
   enum class Model : u8 { steam_deck, xbox };
@@ -42,6 +42,9 @@ class StandIn {
  private:
   void set_sdl_axis(SDL_GamepadAxis axis, f32 value);
   void read_bindings();
+  u16 buttons() const { return deck_ ? 24 : 15; }
+  bool has(SDL_GamepadButton button) const { return button >= 0 && button < buttons(); }
+  int joystick_button(SDL_GamepadButton button) const;
   void require(bool done, const char* before, const char* after) const;
   void require_attached() const;
 

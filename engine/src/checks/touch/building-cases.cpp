@@ -95,8 +95,8 @@ class PlacementCheck {
 
     arm();
     const FramePoint third = run_.legal_site_point(ghost());
-    expect((third - ghost()).length() > 44 * run_.density,
-           "the site found for a hold away from the ghost lies within the ghost's reach");
+    run_.require((third - ghost()).length() > 44 * run_.density,
+                 "the site found for a hold away from the ghost lies within the ghost's reach");
     wanted = site(third);
     run_.hold_release(third);
     verify(wanted, "a hold away from the ghost");
@@ -161,7 +161,8 @@ void case_phone_drawer_placement(TouchRun& run) {
   run.paused() = true;
   PlacementCheck check{run, choose};
   check.arm();
-  run.step(32, 7);
+  run.step(32, 6);
+  run.step(8);
   expect(check.armed() && run.gadget_named("ARMSOLAR"),
          "the placement or the armed build did not survive the drawer closing");
   check.cancel();

@@ -28,13 +28,11 @@ void long_press(TouchRun& run, FramePoint point, const std::string& name) {
   expect(shown, "a long press on " + name + " showed no help");
 }
 
-// Through the queue, whose watchers hear of it first.
-void push_lifecycle_event(TouchRun& run, u32 type) {
+SDL_Event lifecycle_event(u32 type) {
   SDL_Event event{};
   event.type = type;
   event.common.timestamp = SDL_GetTicksNS();
-  run.require(SDL_PushEvent(&event), SDL_GetError());
-  run.step();
+  return event;
 }
 
 }  // namespace
@@ -158,13 +156,16 @@ void case_pause_and_lifecycle(TouchRun& run) {
   run.tap(Control::pause, "PAUSE");
   expect(!run.paused() && !run.hud().paused, "PAUSE again did not clear the pause bit and HudState::paused");
 
-  push_lifecycle_event(run, SDL_EVENT_WILL_ENTER_BACKGROUND);
+  SDL_Event leaving = lifecycle_event(SDL_EVENT_WILL_ENTER_BACKGROUND);
+  run.require(SDL_PushEvent(&leaving), SDL_GetError());  // the queue's watchers hear of it first
+  run.step();
   const std::string panel = std::get<std::string>(run.menu_state());
   expect(match_menu_shown(runtime) && (panel == "ARMOPT" || panel == "COROPT"),
          "going to the background did not open the in-game menu over the match", lane::platform);
   expect(!run.paused(), "going to the background set the pause bit", lane::platform);
   expect(run.hud().menu_open, "HudState::menu_open does not follow the menu");
-  push_lifecycle_event(run, SDL_EVENT_DID_ENTER_FOREGROUND);
+  run.dispatch(lifecycle_event(SDL_EVENT_DID_ENTER_FOREGROUND));
+  run.step();
   expect(match_menu_shown(runtime) && !run.paused() && run.running,
          "coming back to the foreground changed the held match", lane::platform);
 

@@ -53,9 +53,9 @@ Rect changed_box(TouchRun& run, const std::function<void()>& change) {
   return high.x < 0 ? Rect{} : Rect{low.x, low.y, high.x - low.x + 1, high.y - low.y + 1};
 }
 
-Rect line_of_text(const Rect& box, const std::string& what) {
+Rect line_of_text(const Rect& box, const std::string& what, const std::string& guess = {}) {
   expect(box.width >= 24 && box.height >= 6,
-         what + " drew no line of text on the canvas (changed " + rect_text(box) + ")", lane::fullbleed);
+         what + " drew no line of text on the canvas (changed " + rect_text(box) + guess + ")", lane::fullbleed);
   return box;
 }
 
@@ -68,7 +68,8 @@ void check_chat_line(TouchRun& run, i32 end, const std::string& place) {
   });
   close_chat_line(run.runtime);
   const Rect area = overlay_area(run.runtime);
-  expect(holds(grown(area, 1), line_of_text(box, "the chat line")) && bottom(box) <= end,
+  line_of_text(box, "the chat line", run.phone ? "; placed below the screen?" : "");
+  expect(holds(grown(area, 1), box) && bottom(box) <= end,
          "the chat line " + rect_text(box) + " is not drawn inside overlay_area " + rect_text(area) + place,
          lane::fullbleed);
 }
@@ -231,11 +232,7 @@ void case_chat_line(TouchRun& run) {
 void case_phone_chat_line(TouchRun& run) {
   run.tap(Control::menu, "MENU");
   expect(run.hud().sheet == Sheet::phone_menu, "MENU did not open the phone's menu");
-  u8 chat = 0;
-  while (chat < touch_hud::menu_item_count(Sheet::phone_menu) &&
-         touch_hud::menu_item_action(Sheet::phone_menu, chat) != touch_hud::MenuAction::chat)
-    ++chat;
-  run.tap(Control::menu_item, "the phone menu's Chat", chat);
+  run.tap(Control::menu_item, "the phone menu's Chat", 3);
   expect(chat_open(run.runtime), "the phone menu's Chat opened no chat line");
   close_chat_line(run.runtime);
   run.step(16, 2);

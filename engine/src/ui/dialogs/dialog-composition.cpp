@@ -164,4 +164,21 @@ std::vector<u8> dialog_draw_layer(u32 width, u32 height, DialogsDrawn which) {
   return layer;
 }
 
+// Not called by the engine.
+void dialog_shade_layer_below(std::vector<u8>& layer, i32 width, i32 height, const Rect32& rect, u8 amount) {
+  const auto& dialogs = open_dialogs();
+  const std::size_t pixels = static_cast<std::size_t>(width) * static_cast<std::size_t>(height);
+  if (dialogs.empty() || !(dialogs.front().flags & flag::shades_below) || layer.size() != pixels * 4) return;
+  for (i32 y = std::max(rect.top, 0); y <= std::min(rect.bottom, height - 1); ++y) {
+    for (i32 x = std::max(rect.left, 0); x <= std::min(rect.right, width - 1); ++x) {
+      u8* pixel =
+          &layer[(static_cast<std::size_t>(y) * static_cast<std::size_t>(width) + static_cast<std::size_t>(x)) * 4];
+      const i32 alpha = pixel[3], total = alpha + (255 - alpha) * amount / 255;
+      if (total == alpha) continue;
+      for (i32 channel = 0; channel < 3; ++channel) pixel[channel] = static_cast<u8>(pixel[channel] * alpha / total);
+      pixel[3] = static_cast<u8>(total);
+    }
+  }
+}
+
 }  // namespace zq::ui::frontend_dialogs

@@ -15,5 +15,7 @@ void compose_stack(present::world_renderer::Surface& frame, const u8* key = null
 
 // Red, green, blue and opacity; where no dialog is, nothing.
 std::vector<u8> dialog_draw_layer(u32 width, u32 height, DialogsDrawn which = DialogsDrawn::all);
+// Puts black below the layer in a part of it, if the lowest dialog darkens what lies below. 255 is all black.
+void dialog_shade_layer_below(std::vector<u8>& layer, i32 width, i32 height, const Rect32& rect, u8 amount);
 
 }  // namespace zq::ui::frontend_dialogs
