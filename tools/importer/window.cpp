@@ -66,7 +66,7 @@ void Window::create_controls() {
       {id::verify, Kind::button, "Verify Installed &Files"},
       {id::progress, Kind::progress},
       {id::status, Kind::label},
-      {id::report, Kind::text, "", forms::read_only | forms::fixed_font},
+      {id::report, Kind::text, "", forms::read_only | forms::fixed_font | forms::unwrapped},
   };
   for (const auto& one : controls) form.add(one.control, one.kind, {}, one.text, one.style);
 }

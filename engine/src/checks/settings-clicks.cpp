@@ -36,7 +36,7 @@ bool seen_whole(const SourceRect& part) {
   return part.y >= view.y && part.y + part.height <= view.y + view.height;
 }
 
-SourceRect revealed_control(Runtime& runtime, ui::engine_settings::Setting setting) {
+std::optional<SourceRect> revealed_control(Runtime& runtime, ui::engine_settings::Setting setting) {
   constexpr int most_pages = 24;
   const SourceRect& view = ui::engine_settings::geometry::view;
   for (int page = 0; page < most_pages; ++page) {
@@ -50,7 +50,7 @@ SourceRect revealed_control(Runtime& runtime, ui::engine_settings::Setting setti
     press_check_key(runtime, above ? SDLK_PAGEUP : SDLK_PAGEDOWN);
     if (runtime.state.quit) throw std::runtime_error("Options scroll ended the fixture");
   }
-  throw std::runtime_error("Options control never became visible");
+  return std::nullopt;
 }
 
 // In the dialog's own pixels. Scrolls until it is seen; false when it never is.
@@ -98,13 +98,16 @@ void turn_settings_page(Runtime& runtime, ui::engine_settings::Page page) {
   click_part(runtime, dialog_list_item(open_dialog(runtime), page));
 }
 
-void reveal_setting(Runtime& runtime, ui::engine_settings::Setting setting) { revealed_control(runtime, setting); }
+bool reveal_setting(Runtime& runtime, ui::engine_settings::Setting setting) {
+  return revealed_control(runtime, setting).has_value();
+}
 
 void click_setting(Runtime& runtime, ui::engine_settings::Setting setting, ControlPart part) {
-  SourceRect control = revealed_control(runtime, setting);
-  if (part == ControlPart::right_end) control.x += control.width - 1;
-  if (part != ControlPart::middle) control.width = 1;
-  click_part(runtime, control);
+  auto control = revealed_control(runtime, setting);
+  if (!control) throw std::runtime_error("Options control never became visible");
+  if (part == ControlPart::right_end) control->x += control->width - 1;
+  if (part != ControlPart::middle) control->width = 1;
+  click_part(runtime, *control);
 }
 
 i32 offered_mod(const Dialog& dialog, const std::string& folder) {

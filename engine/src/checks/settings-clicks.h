@@ -19,8 +19,9 @@ MapPoint settings_point(const Runtime&, i32 x, i32 y);  // on the frame, from th
 
 // All throw when the dialog doesn't show what is to be clicked.
 void open_settings_page(Runtime&, ui::engine_settings::Page page);
-void turn_settings_page(Runtime&, ui::engine_settings::Page page);    // of the dialog that is open
-void reveal_setting(Runtime&, ui::engine_settings::Setting setting);  // scrolls until it is seen
+void turn_settings_page(Runtime&, ui::engine_settings::Page page);  // of the dialog that is open
+bool reveal_setting(Runtime&,
+                    ui::engine_settings::Setting setting);  // scrolls until it is seen; false when it never is
 enum class ControlPart : u8 { middle, left_end, right_end };
 void click_setting(Runtime&, ui::engine_settings::Setting setting, ControlPart part = ControlPart::middle);
 void cancel_settings(Runtime&);

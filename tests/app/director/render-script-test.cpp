@@ -178,5 +178,14 @@ TEST_F(RenderScript, WhatGoesWrongIsToldAndEndsWithStatusOne) {
   }
 }
 
+// The last bytes of the film are those that tell a player where its pictures are.
+TEST_F(RenderScript, AFilmThatTheDiskCannotTakeToItsEndFails) {
+  const std::string options = "ambush.zqscript --chunks 2 --mute", fast = "ZQ_DIRECTOR_PRESET=superfast";
+  ASSERT_EQ(render(options, fast), 0) << log;
+  const auto blocks = (file_size(folder / "ambush/ambush-002.mp4") - 1) / 512;
+  EXPECT_EQ(render(options, "trap '' XFSZ; ulimit -f " + std::to_string(blocks) + "; " + fast), 1);
+  EXPECT_THAT(log, HasSubstr("zaqmire: director: ffmpeg failed (exit status 1)"));
+}
+
 }  // namespace
 }  // namespace zq::test

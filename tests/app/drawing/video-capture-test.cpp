@@ -97,7 +97,7 @@ TEST(VideoCapture, TellsWhatTheEncoderDoes) {
   EXPECT_EQ(capture_frames_due(0), 1u);
   EXPECT_EQ(capture_frames_due(1600), 2u);
   const auto words = join_arguments(files, 901);
-  EXPECT_EQ(words.size(), 32u);
-  EXPECT_EQ(words[28], "30.033333");
-  EXPECT_EQ(frame_encoder_arguments(files, 64, 48).size(), 34u);
+  EXPECT_EQ(words.size(), 33u);
+  EXPECT_EQ(words[29], "30.033333");
+  EXPECT_EQ(frame_encoder_arguments(files, 64, 48).size(), 35u);
 }

@@ -233,7 +233,7 @@ TEST_F(Menus, APackOfPicturesSharpensTheColumnOfAMatch) {
     const ui::frontend_dialogs::Dialog* top = ui::frontend_dialogs::dialog_top();
     std::vector<u8> pixels;
     return draw_match_dialogs(*runtime, 1280, 960, pixels) &&
-           present_match_panel(*runtime, *top, {0, 0, 256, 240}, false).width == 256;
+           present_match_panel(*runtime, *top, {0, 0, 256, 240}).width == 256;
   };
   const std::vector<u8> sharp_column = regions[0].surface.pixels;
   key(SDLK_F2);
@@ -244,7 +244,7 @@ TEST_F(Menus, APackOfPicturesSharpensTheColumnOfAMatch) {
   ASSERT_EQ(ui::frontend_dialogs::dialog_top()->name, "YESORNO");
   EXPECT_TRUE(menu_is_sharp());
   const auto question = [&] {
-    return present_match_panel(*runtime, *ui::frontend_dialogs::dialog_top(), {0, 0, 256, 240}, false).pixels;
+    return present_match_panel(*runtime, *ui::frontend_dialogs::dialog_top(), {0, 0, 256, 240}).pixels;
   };
   const auto paused = question();
   runtime->extension.state = [](void*, const Runtime&) { return unsigned{network_match}; };

@@ -70,6 +70,7 @@ const bool registered = register_rows({
     Row{"MovieRoutes", "--check-movie-routes"}.with_intro(),
     Row{"EngineSettings", "--check-engine-settings --force-capable", "engine settings check: passed"},
     Row{"EngineSettingsWithSound", "--check-engine-settings"}.with_sound(),
+    Row{"EngineSettingsOnADisplay", "--check-engine-settings --force-capable"}.on_a_display(),
     Row{"EngineSettingsWithAPackAndNoCard", pack + "--check-engine-settings", "engine settings check: passed"},
 
     // Sound.

@@ -150,4 +150,8 @@ void capture_native_ui_aspects(Runtime& runtime, std::string_view state) {
   require(entry.window_is_back(), "could not restore the fixture window");
 }
 
+void capture_dialog_aspects(Runtime& runtime, i32 checkpoint) {
+  capture_native_ui_aspects(runtime, joined("runtime_dialog_checks-checkpoint-", checkpoint));
+}
+
 }  // namespace zq::app

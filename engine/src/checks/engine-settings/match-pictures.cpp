@@ -167,7 +167,10 @@ void MatchPictureCheck::lay_settings_over(Surface& frame) const {
   stamp(face(ButtonLook::rest), button);
   auto colour = behind_dialog;
   apply_gamma_rgb(runtime_, colour.data(), 1, 3);
-  for (std::size_t i = 0; i < frame.pixels.size(); ++i) frame.pixels[i] = darkened(frame.pixels[i], colour[i % 3]);
+  for (std::size_t i = 0; i < frame.pixels.size(); ++i) {
+    u8& value = frame.pixels[i];
+    value = exact_ ? darkened(value, colour[i % 3]) : static_cast<u8>((value * 127 + colour[i % 3] * 128 + 127) / 255);
+  }
   stamp(dialog_face(), dialog);
 }
 

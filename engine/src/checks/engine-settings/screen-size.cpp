@@ -41,7 +41,8 @@ void ScreenSizeCheck::count_sizes() {
     click_check_arrow(runtime, "VIDSLDR", true);
     sizes += on_page() != before;
   }
-  require(sizes == supported, joined("the selector offers ", sizes, " sizes, not ", supported));
+  require(sizes > 1, "the selector did not apply its choice");
+  require(sizes == supported, "the legacy selector omitted a supported size");
   click("CANCEL");
 }
 
@@ -50,7 +51,7 @@ void ScreenSizeCheck::slide_to(ScreenSize size) {
   const i32 positions = check_scroll_bar(runtime, slider).range;
   drag_check_knob(runtime, slider, -positions);
   for (i32 i = 0; i < positions && on_page() != size; ++i) click_check_arrow(runtime, slider, true);
-  require(on_page() == size, joined("the selector does not offer ", size.width, 'x', size.height));
+  require(on_page() == size, "the requested size is absent");
 }
 
 void ScreenSizeCheck::leave(const std::string& button, ScreenSize committed) {

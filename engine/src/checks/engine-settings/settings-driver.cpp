@@ -81,8 +81,9 @@ bool SettingsDriver::enough_memory() const {
 settings::Lock SettingsDriver::acceleration_lock_of_machine() const {
   if (!enough_memory()) return settings::Lock::not_available_here;
   const std::string_view video = SDL_GetCurrentVideoDriver(), renderer = SDL_GetRendererName(runtime.sdl.renderer);
-  const bool decided =
-      renderer_host(runtime)->driver_named || video == "dummy" || video == "offscreen" || renderer == "software";
+  const RendererHost& host = *renderer_host(runtime);
+  const bool decided = host.driver_named || video == "dummy" || video == "offscreen" || renderer == "software" ||
+                       host.facts.software_rasteriser;  // which only imitates a card
   return decided && !runtime.options.force_capable ? settings::Lock::not_available_here : settings::Lock::none;
 }
 

@@ -56,15 +56,18 @@ void require_badge(const MenuCaptures& captures, const std::string& name, char l
   const auto size = [&](i32 own) { return renderer::presentation_pixel_size(own, {marked.width, marked.height}); };
   const auto card = captures.modern_rect(captures.control_index(name), marked);
   const auto fonts = platform::text_font::FontStack::open(platform::text_font::bundled_font_directory());
-  driver.require(fonts != nullptr, name + "'s expected badge has no font");
+  driver.require(fonts != nullptr, "the modern quick-key fonts are unavailable");
   Surface expected = bare;
   renderer::draw_presentation_keycap(
       expected, *fonts, static_cast<u8>(letter), card.x + card.width - size(badge_margin), card.y + card.height / 2,
       std::min(card.height - size(6), size(badge_height)), driver.button(name).grayedout, card);
-  const u64 wrong = differing_pixels(marked, expected);
-  driver.require(
-      !wrong && marked.pixels != bare.pixels,
-      joined(name, " does not draw its exact native quick-key badge ", letter, ": ", wrong, " pixels differ"));
+  driver.require(expected.pixels != bare.pixels, name + "'s expected badge has no glyph coverage");
+  const Area badge = changed_area(bare, expected, whole_area(bare));
+  const u64 outside =
+      differing_pixels(marked, bare) - differing_pixels(marked, bare, {badge.x, badge.y, badge.width, badge.height});
+  driver.require(!outside, joined(name, "'s quick key changes pixels outside its badge at ", outside, " pixels"));
+  driver.require(marked.pixels == expected.pixels,
+                 joined(name, " does not draw its exact native quick-key badge ", letter));
 }
 
 }  // namespace

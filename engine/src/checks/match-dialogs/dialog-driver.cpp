@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "app/controls/input/dispatch.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/output/render.h"
 #include "app/files/user-folder/player-folder.h"
@@ -11,8 +10,6 @@
 #include "app/match/menus/outcome.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/screens/campaign/campaign-state.h"
-#include "app/screens/campaign/endgame.h"
-#include "app/screens/campaign/mission-start.h"
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
@@ -50,7 +47,7 @@ void DialogDriver::leave_and_resize(MapSize window) {
   }
 }
 
-void DialogDriver::start_skirmish() {
+void DialogDriver::start_skirmish(const std::string& otherwise) {
   if (runtime.match && !campaign_state(runtime).session_active) {
     return_to_skirmish_menu(runtime);
     exercise_click(runtime, "Start");
@@ -58,27 +55,14 @@ void DialogDriver::start_skirmish() {
     leave_for_main_menu(runtime);
     start_benchmark_skirmish(runtime);
   }
-  require(runtime.match && !match_menu_shown(runtime) && !outcome_title_shown(runtime), "needs a running skirmish");
+  require(runtime.match && !match_menu_shown(runtime) && !outcome_title_shown(runtime), otherwise);
 }
 
-void DialogDriver::start_skirmish(MapSize window) {
+void DialogDriver::start_skirmish(MapSize window, const std::string& unsized) {
   leave_and_resize(window);
   start_skirmish();
   require(runtime.layout.canvas_width == window.width && runtime.layout.canvas_height == window.height,
-          "could not size the match canvas to " + label(window));
-}
-
-void DialogDriver::start_mission(std::size_t mission, const std::function<void()>& at_briefing) {
-  leave_for_main_menu(runtime);
-  for (const char* button : {"SINGLE", "AnyMsn"}) exercise_click(runtime, button);
-  CampaignState& campaign = campaign_state(runtime);
-  require(mission < campaign.mission_files.size(), joined("has no campaign with mission ", mission + 1));
-  campaign.selected_mission = mission;
-  show_mission_briefing(runtime);
-  require_screen(Screen::briefing, "could not open the mission's briefing");
-  if (at_briefing) at_briefing();
-  start_campaign_mission(runtime);
-  require(runtime.match && campaign.session_active, "could not start the mission: " + runtime.state.status_text);
+          unsized + label(window));
 }
 
 void DialogDriver::win_and_reach_end_panel() {
@@ -91,8 +75,8 @@ void DialogDriver::win_and_reach_end_panel() {
     step_match_simulation(runtime);
     present_match_outcome(runtime);
   }
-  require(outcome_title_shown(runtime), "the match swept of its opponents did not end");
-  require(reach_end_panel(), "the match did not end on ENDMSN.GUI");
+  require(outcome_title_shown(runtime), "the skirmish swept of its opponents did not end");
+  require(reach_end_panel(), "the skirmish did not end on ENDMSN.GUI");
 }
 
 bool DialogDriver::reach_end_panel() {
@@ -139,8 +123,20 @@ void DialogDriver::hold(u32 key) {
   require(running, "a held key ended the run");
 }
 
+Rect32 DialogDriver::shown_rect(std::string_view gadget) const {
+  require(ui::frontend_dialogs::dialog_top(), joined("no panel is loaded for ", gadget));
+  require(panel_gadget(gadget), joined(gadget, " does not show on ", panel_file()));
+  return panel_gadget_rect(runtime, gadget);
+}
+
+void DialogDriver::activate(std::string_view gadget) {
+  const MapPoint middle = middle_of(shown_rect(gadget));
+  require_hovered(middle, gadget, joined("the pointer over ", gadget, " is not over it"));
+  click_check_point(runtime, middle);
+}
+
 void DialogDriver::activate(std::initializer_list<const char*> gadgets) {
-  for (const char* gadget : gadgets) press_panel_gadget(runtime, gadget);
+  for (const char* gadget : gadgets) activate(std::string_view{gadget});
 }
 
 // --- Eyes ---
@@ -172,25 +168,24 @@ Surface DialogDriver::picture_without_pack() {
   return shown;
 }
 
-Surface DialogDriver::keep_picture(const std::string& name) {
+Surface DialogDriver::keep_picture(const std::string& name, i32 checkpoint) {
   Surface kept = picture();
   write_ppm(report_folder / (name + ".ppm"), kept);
-  capture_native_ui_aspects(runtime, name);
+  if (checkpoint) capture_dialog_aspects(runtime, checkpoint);
   return kept;
 }
 
 Area DialogDriver::panel_area() { return area_of(open_panel_rect(runtime)); }
-Area DialogDriver::gadget_area(std::string_view gadget) { return area_of(panel_gadget_rect(runtime, gadget)); }
+Area DialogDriver::gadget_area(std::string_view gadget) { return area_of(shown_rect(gadget)); }
 
-bool DialogDriver::centred(i32 left_edge) {
-  const Area shown = panel_area();
+MapPoint DialogDriver::centred_place(i32 left_edge) const {
   const f64 scale = match_dialog_scale(runtime);
   const auto& panel = ui::frontend_dialogs::dialog_top()->root().common;
   const auto own_pixels = [scale](i32 length) { return trunc_i32((length - 1) / scale) + 1; };
   const i32 edge = trunc_i32(left_edge / scale);
   const i32 x = edge + (own_pixels(runtime.layout.canvas_width) - edge - panel.width) / 2;
   const i32 y = (own_pixels(runtime.layout.canvas_height) - panel.height) / 2;
-  return shown.x == first_canvas_pixel(x, scale) && shown.y == first_canvas_pixel(y, scale);
+  return {first_canvas_pixel(x, scale), first_canvas_pixel(y, scale)};
 }
 
 u64 DialogDriver::not_darkened(const Surface& before, const Surface& after, const Area& area,
@@ -198,7 +193,7 @@ u64 DialogDriver::not_darkened(const Surface& before, const Surface& after, cons
   constexpr std::size_t darker_row = 8;
   const auto& palette = hud_look(runtime).palette;
   const std::vector<u8> shade = runtime.assets.read("palettes/palette.shd").bytes;
-  require(shade.size() == 32 * 256, "the palette's shade table is not 32 rows of 256");
+  require(shade.size() == 32 * 256, "the palette's shade and light tables are not 32 rows of 256");
   ui::frontend_renderer::PaletteIndex index;
   index.use(palette);
   const Area seen = area.within(after.width, after.height);
@@ -219,7 +214,7 @@ u64 DialogDriver::not_darkened(const Surface& before, const Surface& after, cons
       wrong += !std::equal(colour, colour + 3, is);
     }
   }
-  require(darker, "the shade table darkens nothing here");
+  require(darker, "the shade table darkens nothing under " + panel_file());
   return wrong;
 }
 
@@ -235,11 +230,11 @@ Area DialogDriver::settings_button() const {
   return {button.x, button.y, button.width, button.height};
 }
 
-void DialogDriver::require_hovered(MapPoint at, const char* gadget, const std::string& failure) {
+void DialogDriver::require_hovered(MapPoint at, std::string_view gadget, const std::string& failure) {
   send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, at);
   const ui::frontend_dialogs::Dialog& dialog = *ui::frontend_dialogs::dialog_top();
   const i32 hovered = dialog.live ? dialog.live->panel.hovered : -1;
-  require(gadget ? hovered == dialog_find(dialog, gadget) : hovered <= 0, failure);
+  require(gadget.empty() ? hovered <= 0 : hovered == dialog_find(dialog, gadget), failure);
 }
 
 u64 changed_within(const Surface& before, const Surface& after, const Area& area) {

@@ -4,7 +4,6 @@
 #include <SDL3/SDL.h>
 
 #include <filesystem>
-#include <functional>
 #include <string>
 #include <vector>
 
@@ -39,10 +38,9 @@ class DialogDriver : public ScreenDriver {
 
   // --- The match ---
   void leave_and_resize(MapSize window);  // ends on the main menu
-  void start_skirmish();                  // anew, from wherever the program is
-  void start_skirmish(MapSize window);
-  // Of the first campaign.
-  void start_mission(std::size_t mission, const std::function<void()>& at_briefing = {});
+  // Anew, from wherever the program is.
+  void start_skirmish(const std::string& otherwise = "needs a running skirmish");
+  void start_skirmish(MapSize window, const std::string& unsized = "could not size the match canvas to ");
   void win_and_reach_end_panel();  // by sweeping the opponents away
   bool reach_end_panel();
   World& world() const { return runtime.match->world; }
@@ -53,6 +51,7 @@ class DialogDriver : public ScreenDriver {
   // --- Hands ---
   void tap(u32 key);                                          // down and up
   void hold(u32 key);                                         // one repetition of a key that stays down
+  void activate(std::string_view gadget);                     // of the highest dialog
   void activate(std::initializer_list<const char*> gadgets);  // each on the panel that the one before leads to
   bool close_window() { return goes_on_after(runtime, SDL_EVENT_WINDOW_CLOSE_REQUESTED); }
 
@@ -60,7 +59,7 @@ class DialogDriver : public ScreenDriver {
   bool shows_pause_menu() const;
   bool asks(std::string_view question) const;
   Surface picture();  // with the readout at rest and the pointer out of the way
-  Surface keep_picture(const std::string& name);
+  Surface keep_picture(const std::string& name, i32 checkpoint = 0);  // which is also kept at other aspects
   Surface picture_without_pack();  // in a match: below a menu its column and bars are the game's own
   Area panel_area();
   Area gadget_area(std::string_view gadget);
@@ -68,13 +67,16 @@ class DialogDriver : public ScreenDriver {
   // Pixels that have changed in the middle of the battlefield, where the paused title stands.
   u64 paused_title(const Surface& before, const Surface& now) const;
   Area settings_button() const;  // on the match's menu, while nothing lies over that
-  bool centred(i32 left_edge);   // the highest dialog, on the canvas from there on
+  // Where the highest dialog belongs, in the middle of the canvas from there on.
+  MapPoint centred_place(i32 left_edge) const;
   // Counts the pixels that aren't what the shade table makes of those before.
   u64 not_darkened(const Surface& before, const Surface& after, const Area& area,
                    std::initializer_list<Area> left_out = {}) const;
-  void require_hovered(MapPoint at, const char* gadget, const std::string& failure);  // null: none
+  void require_hovered(MapPoint at, std::string_view gadget, const std::string& failure);  // empty: none
 
  private:
+  Rect32 shown_rect(std::string_view gadget) const;
+
   u32 clock_ms_ = 1000;
 };
 

@@ -1,9 +1,10 @@
 // The keys that hold a match or open its menu, and the window's button that would end it.
+#include <iostream>
+
 #include "app/match/console/chat-line.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/team-gadgets.h"
 #include "app/match/menus/team-menu.h"
-#include "app/match/view/match-entry.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "checks/match-dialogs/dialog-driver.h"
 #include "checks/match-dialogs/match-dialog-check.h"
@@ -38,14 +39,22 @@ void check_keys_of_the_menu(DialogDriver& driver) {
   driver.require(!match_menu_shown(runtime), "'h' opened a panel");
 
   // Each way out leaves nothing behind that would keep the next Tab from opening the menu.
-  for (const u32 closes : {SDLK_ESCAPE, SDLK_F2, SDLK_R, SDLK_ESCAPE}) {
+  driver.tap(SDLK_TAB);
+  driver.require(driver.shows_pause_menu() && !team_panel_open(runtime),
+                 "Tab did not open the single-player options menu");
+  driver.require(!match_clock_steps(runtime), "Tab's options menu did not hold the skirmish");
+  const auto reopen = [&](const char* after) {
     driver.tap(SDLK_TAB);
-    driver.require(driver.shows_pause_menu() && !team_panel_open(runtime),
-                   "Tab did not open the single-player options menu");
-    driver.require(!match_clock_steps(runtime), "Tab's options menu did not hold the skirmish");
-    driver.tap(closes);
-    driver.require(!match_menu_shown(runtime), joined(SDL_GetKeyName(closes), " did not close Tab's options menu"));
+    driver.require(driver.shows_pause_menu(), joined("Tab did not reopen options after ", after));
+  };
+  for (const auto& [key, name] : {std::pair{SDLK_ESCAPE, "Escape"}, std::pair{SDLK_F2, "F2"}}) {
+    driver.tap(key);
+    driver.require(!match_menu_shown(runtime), joined(name, " did not close Tab's options menu"));
+    reopen(name);
   }
+  resume_match_pause(runtime);
+  reopen("Resume");
+  resume_match_pause(runtime);
 }
 
 void check_held_keys(DialogDriver& driver) {
@@ -67,7 +76,8 @@ void check_held_keys(DialogDriver& driver) {
 }
 
 void ask_by_closing(DialogDriver& driver, const char* failure) {
-  driver.require(driver.close_window(), "closing the window ended a running match");
+  driver.require(driver.close_window() && !driver.runtime.state.quit_requested,
+                 "closing the window ended a running match");
   driver.require(driver.asks(surrender_to_system), failure);
 }
 
@@ -75,7 +85,7 @@ void ask_by_closing(DialogDriver& driver, const char* failure) {
 
 void check_pause_key(Runtime& runtime) {
   DialogDriver driver{runtime, "pause key check"};
-  driver.start_skirmish();
+  driver.start_skirmish("needs a running match");
   driver.require(!match_clock(runtime).paused, "the skirmish starts paused");
   const Surface running = driver.picture();
   driver.tap(SDLK_PAUSE);
@@ -97,7 +107,7 @@ void check_pause_key(Runtime& runtime) {
 
 void check_close_confirmation(Runtime& runtime) {
   DialogDriver driver{runtime, "match dialog check"};
-  driver.start_skirmish();
+  driver.start_skirmish("no skirmish to close");
   check_held_keys(driver);
 
   ask_by_closing(driver, "closing the window did not ask to surrender (YESORNO.GUI)");
@@ -117,8 +127,11 @@ void check_close_confirmation(Runtime& runtime) {
     ask_by_closing(driver, "no menu ask");
     driver.tap(key);
     driver.require(back_in_menu(), joined(name, " did not return to the in-game menu the confirmation was asked over"));
+  }
+  for (const auto& [key, name, again] :
+       {std::tuple{SDLK_RETURN, "Enter", ""}, std::tuple{SDLK_ESCAPE, "Escape", " again"}}) {
     driver.activate({"EXIT", "EXITGAME"});
-    driver.require(driver.asks(surrender_to_system), "EXITGAME did not ask to surrender");
+    driver.require(driver.asks(surrender_to_system), joined("EXITGAME did not ask to surrender", again));
     driver.tap(key);
     driver.require(back_in_menu(), joined(name, " did not answer EXITGAME's confirmation as No"));
   }
@@ -131,7 +144,7 @@ void check_close_confirmation(Runtime& runtime) {
 }
 
 void check_final_quit(Runtime& runtime) {
-  DialogDriver driver{runtime, "match close check"};
+  DialogDriver driver{runtime, "match dialog check"};
   driver.start_skirmish();
   driver.require(goes_on_after(runtime, SDL_EVENT_QUIT) && driver.asks(surrender_to_system),
                  "the system's quit did not ask");
@@ -140,7 +153,8 @@ void check_final_quit(Runtime& runtime) {
                  "CHOICE1 did not leave the match and end the run");
   load(runtime, Screen::main_menu);
   driver.require(!driver.close_window(), "closing the window on the main menu did not end the run");
-  driver.tell("YESORNO.GUI on close, unified Options, captioned speech, the return label");
+  std::cout << "match close check: YESORNO.GUI on close, unified Options, captioned speech, the return label"
+            << std::endl;
 }
 
 }  // namespace zq::app

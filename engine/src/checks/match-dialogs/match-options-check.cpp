@@ -1,4 +1,6 @@
 // The settings over the menu of a match: they take effect at once, Cancel takes them back, and the match stays held.
+#include <iostream>
+
 #include "app/drawing/output/captures/ppm.h"
 #include "app/match/match-clock.h"
 #include "app/match/view/selection/commander-selection.h"
@@ -9,6 +11,7 @@
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/match-host.h"
 #include "app/screens/settings/profile-layers.h"
+#include "checks/aspects/native-aspects.h"
 #include "checks/match-dialogs/dialog-driver.h"
 #include "checks/match-dialogs/match-dialog-check.h"
 #include "checks/settings-clicks.h"
@@ -28,7 +31,7 @@ constexpr i32 fastest = 20;
 
 class MatchOptions : DialogDriver {
  public:
-  explicit MatchOptions(Runtime& program) : DialogDriver(program, "match preferences check") {
+  explicit MatchOptions(Runtime& program) : DialogDriver(program, "match dialog check") {
     start_skirmish();
     select_local_commander(runtime);
     show_match_pause_menu(runtime);
@@ -42,9 +45,9 @@ class MatchOptions : DialogDriver {
     check_speed_and_enter();
     check_escape_and_f2();
     check_closing_the_window();
-    tell(
-        "unified Options over modern pause, dispatched controls, volume preview/Cancel, speed/Enter, Escape "
-        "rollback/latch and modal F2");
+    std::cout << "match preferences check: unified Options over modern pause, dispatched controls, volume "
+                 "preview/Cancel, speed/Enter, Escape rollback/latch and modal F2"
+              << std::endl;
   }
 
  private:
@@ -68,8 +71,15 @@ class MatchOptions : DialogDriver {
             "PREFS did not open unified Options over the modern pause menu");
     require_held("while opening Options");
   }
-  void set(Page page, Setting setting, ControlPart part) {
+  void reveal(Page page, Setting setting) {
+    require(engine_settings_dialog(runtime), "the settings dialog closed before a click");
     turn_settings_page(runtime, page);
+    const auto* dialog = engine_settings_dialog(runtime);
+    require(dialog && dialog->page == page, "the settings section's pointer hit did not select it");
+    require(reveal_setting(runtime, setting), "settings scrolling stopped before the requested row became visible");
+  }
+  void set(Page page, Setting setting, ControlPart part) {
+    reveal(page, setting);
     click_setting(runtime, setting, part);
   }
 
@@ -93,17 +103,23 @@ class MatchOptions : DialogDriver {
     require_held("during Options idle frames");
     const auto rect = engine_settings_match_rect(runtime);
     const Area place{rect.x, rect.y, rect.width, rect.height};
-    const Surface options = keep_picture("native-match-unified-options");
+    const Surface options = keep_picture("native-match-unified-options", 9);
     const Area seen = place.within(options.width, options.height);
     require(seen.width == place.width && seen.height == place.height,
             "unified Options does not fit wholly inside the composed match");
-    require(covers(paused, options, place), "unified Options is not painted at its declared pointer-hit rectangle");
+    const auto painted = [&](const Surface& shown) {
+      require(covers(paused, shown, place), "unified Options is not painted at its declared pointer-hit rectangle");
+    };
+    painted(options);
+    require(engine_settings_fonts(runtime), "unified Options has no fonts");
     const u64 unlike = unlike_its_face(options, place);
     require(!unlike, joined("unified Options differs from its shared face at ", unlike, " pixels"));
     const Surface presented = presented_frame(runtime);
     write_ppm(report_folder / "native-match-unified-options-presented.ppm", presented);
-    require(same_shape(presented, options) && covers(paused, presented, place),
-            "the window does not show unified Options where the composed match has it");
+    capture_dialog_aspects(runtime, 10);
+    require(same_shape(presented, options),
+            "the native Options readback has a different extent from the composed match");
+    painted(presented);
     click_check_point(runtime, {1, 1});
     require(engine_settings_dialog(runtime), "an outside click dismissed Options");
     require_held("after an outside Options click");
@@ -117,7 +133,7 @@ class MatchOptions : DialogDriver {
     set(Page::audio, Setting::effects_volume, ControlPart::right_end);
     require(live_volume() > 0 && volume_is(draft().effects_volume),
             "the effects slider did not apply its pointer-selected value immediately");
-    keep_picture("native-match-unified-options-audio");
+    keep_picture("native-match-unified-options-audio", 11);
     cancel_settings(runtime);
     require_closed("after pointer Cancel");
     require(volume_is(opening_.game_options.effects_volume) &&
@@ -137,10 +153,8 @@ class MatchOptions : DialogDriver {
     require(world().game_speed == fastest, "Enter did not retain the applied Gameplay speed");
     open();
     require(draft().game_speed == fastest, "reopening Options lost the committed Gameplay speed");
-    turn_settings_page(runtime, Page::graphics);
-    reveal_setting(runtime, Setting::brightness);
-    turn_settings_page(runtime, Page::audio);
-    for (const Setting setting : {Setting::test_effects_volume, Setting::play_track}) reveal_setting(runtime, setting);
+    reveal(Page::graphics, Setting::brightness);
+    for (const Setting setting : {Setting::play_track, Setting::test_effects_volume}) reveal(Page::audio, setting);
     cancel_settings(runtime);
     require_closed("after visiting Graphics and Audio transport controls");
     apply_engine_settings(runtime, opening_);
@@ -167,9 +181,11 @@ class MatchOptions : DialogDriver {
 
   void check_closing_the_window() {
     open();
-    require(close_window() && asks(surrender_to_system), "closing the window over Options did not ask to surrender");
+    require(close_window() && !runtime.state.quit_requested && asks(surrender_to_system),
+            "closing the window over Options did not ask to surrender");
     tick_screen_packages(runtime);
     require(!engine_settings_dialog(runtime), "Options remained open over the window-close confirmation");
+    require_held("during the Options close confirmation");
     activate({"CHOICE2"});
     require_closed("after No to closing over Options");
     activate({"OK"});

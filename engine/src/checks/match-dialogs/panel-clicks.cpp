@@ -9,6 +9,7 @@
 #include "app/screens/frontend/screen-loading.h"
 #include "base/ascii.h"
 #include "checks/synthetic-clicks.h"
+#include "data/data-layout.h"
 
 namespace zq::app {
 namespace {
@@ -44,6 +45,8 @@ i32 first_canvas_pixel(i32 own, f64 scale) {
 }
 
 bool top_panel_is(std::string_view name) { return dialog_top() && base::same_letters(dialog_top()->name, name); }
+
+std::string panel_file() { return data::defs::gui_path(dialog_top()->name + ".GUI"); }
 
 const layout::Gadget* panel_gadget(std::string_view name) {
   if (!dialog_top()) return nullptr;
@@ -87,7 +90,7 @@ Rect32 open_panel_rect(Runtime& runtime) {
 Rect32 panel_gadget_rect(Runtime& runtime, std::string_view name) {
   const f64 scale = place_dialogs(runtime);
   const layout::Gadget* gadget = panel_gadget(name);
-  if (!gadget) throw std::runtime_error(std::string{name} + " does not show on " + dialog_top()->name);
+  if (!gadget) throw std::runtime_error(std::string{name} + " does not show on " + panel_file());
   const auto &panel = dialog_top()->root().common, &own = gadget->common;
   return scaled(panel.xpos + own.xpos, panel.ypos + own.ypos, own.width, own.height, scale);
 }

@@ -14,6 +14,7 @@ class Runtime;
 
 bool top_panel_is(std::string_view name);                      // as its file is called, without the ending
 const ui::gui_layout::Gadget* panel_gadget(std::string_view);  // the first that is shown; null for none
+std::string panel_file();                                      // with its folder
 std::vector<std::string> panel_buttons();                      // that are shown, from the top down
 std::string panel_text(std::string_view gadget);               // of a label or button; empty for none
 bool panel_gadget_greyed(std::string_view gadget);

@@ -9,7 +9,6 @@
 #include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
-#include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/screen-packages.h"
 #include "app/screens/text/game-text.h"
 #include "app/screens/text/interface-texts.h"
@@ -106,10 +105,11 @@ Area underline_of_drawn(DialogDriver& driver, const std::string& whose, const Ga
   const auto& paints = driver.runtime.interface_texts.make().paints;
   const auto caption =
       std::ranges::find_if(paints, [&](const InterfaceTextPaint& paint) { return paint.box.contains(own.x, own.y); });
-  driver.require(caption != paints.end(), whose + " has no caption in outline fonts");
+  driver.require(caption != paints.end(), whose + " is not one complete modern ASCII caption");
   const i32 size = present::face_pixel_size(face_base_size(caption->face), caption->scale, caption->size_percent);
   const auto mask = modern_text_mask(caption->text, caption->face, nearest(size * scale), true);
-  driver.require(mask && letter < mask->character_ends.size(), whose + " has a caption that can't be written");
+  const std::string incomplete = whose + " has no complete modern caption metrics";
+  driver.require(mask && letter < mask->character_ends.size(), incomplete);
 
   const Rgb ink = caption->colour;
   const Area drawn = solid_area(on_frame(area_on_frame(gadget), scale), [&](i32 x, i32 y) {
@@ -119,9 +119,7 @@ Area underline_of_drawn(DialogDriver& driver, const std::string& whose, const Ga
   const Area letters = solid_area({0, 0, mask->width, mask->height}, [&](i32 x, i32 y) {
     return mask->coverage[static_cast<std::size_t>(y * mask->width + x)] == 255;
   });
-  driver.require(drawn.width == letters.width && drawn.height == letters.height,
-                 joined(whose, " has letters of ", drawn.width, "x", drawn.height, " pixels, not ", letters.width, "x",
-                        letters.height));
+  driver.require(drawn.width == letters.width && drawn.height == letters.height, incomplete);
   const i32 pen = drawn.x - letters.x + mask->origin_x;
   const i32 border = std::max(nearest(present::text_border(caption->scale, caption->size_percent) * scale), 1);
   const i32 beside = caption->style.outline || caption->style.shadow ? border : 0;
@@ -130,7 +128,8 @@ Area underline_of_drawn(DialogDriver& driver, const std::string& whose, const Ga
           std::max(nearest(scale), 1)};
 }
 
-void verify_quick_key(DialogDriver& driver, const std::string& label, const QuickKey& key) {
+// `source`: in the game's own letters, else in those that the player has chosen.
+void verify_quick_key(DialogDriver& driver, const std::string& label, const QuickKey& key, bool source) {
   Runtime& runtime = driver.runtime;
   const std::string whose = label + "'s " + key.button;
   const i32 place = dialog_find(top(), key.button);
@@ -150,11 +149,16 @@ void verify_quick_key(DialogDriver& driver, const std::string& label, const Quic
     if (painted_by_pack(runtime)) verify_painted_panel(driver, whose + " without a quick key", picture);
     return picture;
   }();
-  driver.require(!differing_pixels(with, picture_anew(driver)), whose + " quick key does not restore its picture");
+  const Surface again = picture_anew(driver);
+  driver.require(same_shape(with, without) && same_shape(with, again),
+                 whose + " quick key changes the HUD layer dimensions");
+  driver.require(with.pixels == again.pixels, whose + " quick key does not restore its HUD layer");
+  const std::string not_underlined =
+      joined(whose, source ? " does not underline its source quick key " : " does not draw its exact live underline ",
+             key.letter);
   if (painted_by_pack(runtime)) {
     verify_painted_panel(driver, whose, with);
-    driver.require(changed_within(with, without, driver.gadget_area(key.button)),
-                   joined(whose, " does not show its quick key ", key.letter));
+    driver.require(changed_within(with, without, driver.gadget_area(key.button)), not_underlined);
     return;
   }
 
@@ -163,14 +167,18 @@ void verify_quick_key(DialogDriver& driver, const std::string& label, const Quic
   const Area own = underline_of(gadget, button->text, letter);
   const Area line =
       written_anew ? underline_of_drawn(driver, whose, gadget, own, letter, without) : on_frame(own, scale);
-  const u64 outside = changed_outside(with, without, {line});
-  driver.require(!outside, joined(whose, " quick key changes ", outside, " pixels outside its underline"));
+  const Area seen = line.within(with.width, with.height);
+  driver.require(line.width > 0 && seen.width == line.width && seen.height == line.height,
+                 joined(whose, source ? " source" : " live", " underline leaves the HUD layer"));
   const u8* colour = &top().palette[remap_palette(top().resources.palette, top().palette)[2] * std::size_t{4}];
-  bool exact = changed_within(with, without, line) > 0;
+  bool exact = true;
   for (i32 y = line.y; y < line.y + line.height; ++y) {
     for (i32 x = line.x; x < line.x + line.width; ++x) exact &= std::equal(colour, colour + 3, pixel_at(with, x, y));
   }
-  driver.require(exact, whose + " does not draw its exact underline " + key.letter);
+  driver.require(exact || !source, not_underlined);
+  const u64 outside = changed_outside(with, without, {line});
+  driver.require(!outside, joined(whose, " quick key changes ", outside, " pixels outside its underline"));
+  driver.require(exact && changed_within(with, without, line), not_underlined);
 }
 
 // What the rings around the focus make of the face, at a place of the dialogs' picture.
@@ -236,14 +244,17 @@ void verify_colours(DialogDriver& driver, const std::string& label) {
 }
 
 // Looks at every pixel that the panel has in the frame. `expected` answers an index of the palette for a place in the
-// panel, or nothing where it may show anything.
+// panel, or nothing where it may show anything. `too_few`: what it means when that is so for most; empty when it counts
+// as a difference.
 template <class Expected>
-void verify_face(DialogDriver& driver, const std::string& label, const char* what, Expected expected) {
+void verify_face(DialogDriver& driver, const std::string& label, const std::string& differs, const std::string& too_few,
+                 Expected expected) {
   const Area shown = driver.panel_area(), panel = own_panel_area(), focus = ringed_area();
   const Surface frame = shown_frame(driver.runtime);
   const f64 scale = shown_scale(driver.runtime);
   const Area seen = shown.within(frame.width, frame.height);
-  driver.require(seen.width == shown.width && seen.height == shown.height, label + " panel does not fit the frame");
+  driver.require(seen.width == shown.width && seen.height == shown.height,
+                 label + " panel does not fit the frame or its bitmap");
   std::vector<Area> covered;
   for (const Gadget& gadget : std::span{top().resources.layout}.subspan(1)) {
     if (gadget.common.active) covered.push_back(covered_by(gadget));
@@ -251,7 +262,6 @@ void verify_face(DialogDriver& driver, const std::string& label, const char* wha
   ui::frontend_renderer::PaletteIndex nearest;
   nearest.use(top().palette);
   i64 compared = 0, wrong = 0;
-  MapPoint first_wrong;
   for (i32 row = shown.y; row < shown.y + shown.height; ++row) {
     for (i32 column = shown.x; column < shown.x + shown.width; ++column) {
       const u8* pixel = pixel_at(frame, column, row);
@@ -261,14 +271,12 @@ void verify_face(DialogDriver& driver, const std::string& label, const char* wha
       if (!index) continue;
       ++compared;
       const u8 lit = ringed(nearest(&top().palette[*index * 4u]), focus, x, y);
-      if (std::equal(pixel, pixel + 3, &top().palette[lit * 4u])) continue;
-      if (!wrong++) first_wrong = {x - panel.x, y - panel.y};
+      wrong += !std::equal(pixel, pixel + 3, &top().palette[lit * 4u]);
     }
   }
-  driver.require(compared > i64{shown.width} * shown.height / 2,
-                 joined(label, " has too few face pixels to compare: ", compared, " of ", shown.width * shown.height));
-  driver.require(!wrong, joined(label, " differs from its ", what, " at ", wrong, " of ", compared,
-                                " pixels, first at ", first_wrong.x, ",", first_wrong.y));
+  const bool enough = compared > i64{shown.width} * shown.height / 2;
+  driver.require(enough || too_few.empty(), label + too_few);
+  driver.require(enough && !wrong, joined(label, differs, wrong, " of ", compared, " pixels"));
   verify_colours(driver, label);
 }
 
@@ -321,13 +329,15 @@ Area own_gadget_area(std::string_view gadget) {
 
 void verify_quick_keys(DialogDriver& driver, const std::string& label, std::initializer_list<QuickKey> keys) {
   open_panel_rect(driver.runtime);
-  for (const QuickKey& key : keys) verify_quick_key(driver, label, key);
-  if (!modern_interface_typography(driver.runtime)) return;
-  {
-    const base::ScopedValue own_letters{driver.runtime.text_hooks.make().classic_text, true};
-    for (const QuickKey& key : keys) verify_quick_key(driver, label + " in the game's own letters", key);
+  const bool own_letters = !modern_interface_typography(driver.runtime);
+  for (const QuickKey& key : keys) {
+    {
+      const base::ScopedValue source{driver.runtime.text_hooks.make().classic_text, true};
+      verify_quick_key(driver, label, key, true);
+    }
+    dialog_changed(top());
+    if (!own_letters) verify_quick_key(driver, label, key, false);
   }
-  dialog_changed(top());
 }
 
 void verify_focus(DialogDriver& driver, const std::string& label, const char* gadget) {
@@ -348,8 +358,9 @@ void verify_focus(DialogDriver& driver, const std::string& label, const char* ga
   const Surface focused = look();
   if (painted_by_pack(runtime)) {
     const Area own = driver.gadget_area(gadget);
-    driver.require(changed_within(unfocused, focused, own) && !changed_outside(unfocused, focused, {own}),
-                   joined(label, " does not outline ", gadget, " alone"));
+    const u64 wrong = changed_outside(unfocused, focused, {own});
+    driver.require(changed_within(unfocused, focused, own) && !wrong,
+                   joined(label, " rings ", gadget, " wrongly at ", wrong, " pixels"));
     return;
   }
   const Area own = own_gadget_area(gadget), panel = own_panel_area();
@@ -369,13 +380,14 @@ void verify_tiled_face(DialogDriver& driver, const std::string& label) {
   const auto tile_at = [side](i32 at, i32 length, bool ends) {
     return ends && at >= length - side ? std::pair{2, at - (length - side)} : std::pair{i32{at >= side}, at % side};
   };
-  verify_face(driver, label, "BackTile face", [&](i32 x, i32 y) {
-    const auto [column, tile_x] = tile_at(x, panel.width, true);
-    const auto [row, tile_y] = tile_at(y, panel.height, panel.height % side != 0);
-    const auto& tile = tiles[static_cast<std::size_t>(3 * row + column)];
-    const auto i = static_cast<std::size_t>(tile_y * side + tile_x);
-    return tile.mask[i] ? std::optional{tile.pixels[i]} : std::nullopt;
-  });
+  verify_face(driver, label, " differs from its BackTile face at ", " has too few face pixels to compare",
+              [&](i32 x, i32 y) {
+                const auto [column, tile_x] = tile_at(x, panel.width, true);
+                const auto [row, tile_y] = tile_at(y, panel.height, panel.height % side != 0);
+                const auto& tile = tiles[static_cast<std::size_t>(3 * row + column)];
+                const auto i = static_cast<std::size_t>(tile_y * side + tile_x);
+                return tile.mask[i] ? std::optional{tile.pixels[i]} : std::nullopt;
+              });
 }
 
 void verify_painted_panel(DialogDriver& driver, const std::string& label, const Surface& frame) {
@@ -404,18 +416,17 @@ void verify_painted_panel(DialogDriver& driver, const std::string& label, const 
       screen, buttons, {{panel.x, panel.y, panel.width, panel.height}, {shown.x, shown.y, shown.width, shown.height}});
   driver.require(regions.size() == 1, label + " has no complete native panel frame");
   const Surface& painted = regions.front().surface;
-  driver.require(std::cmp_equal(painted.width, shown.width) && std::cmp_equal(painted.height, shown.height),
-                 label + " has a native panel frame of another size");
+  const std::string differs = label + " differs from its exact native panel frame";
+  driver.require(std::cmp_equal(painted.width, shown.width) && std::cmp_equal(painted.height, shown.height), differs);
   const Area settings = driver.shows_pause_menu() ? driver.settings_button() : Area{};
-  u64 wrong = 0;
   for (i32 y = 0; y < shown.height; ++y) {
     for (i32 x = 0; x < shown.width; ++x) {
-      if (settings.contains(shown.x + x, shown.y + y)) continue;
-      wrong +=
-          !std::equal(pixel_at(painted, x, y), pixel_at(painted, x, y) + 3, pixel_at(frame, shown.x + x, shown.y + y));
+      const u8* expected = pixel_at(painted, x, y);
+      driver.require(settings.contains(shown.x + x, shown.y + y) ||
+                         std::equal(expected, expected + 3, pixel_at(frame, shown.x + x, shown.y + y)),
+                     differs);
     }
   }
-  driver.require(!wrong, joined(label, " differs from its exact native panel frame at ", wrong, " pixels"));
 }
 
 void verify_painted_title(DialogDriver& driver, const std::string& label, const Surface& frame) {
@@ -435,8 +446,8 @@ void verify_painted_title(DialogDriver& driver, const std::string& label, const 
 void verify_backdrop(DialogDriver& driver, const std::string& label, const Image& backdrop) {
   const Area panel = own_panel_area();
   driver.require(backdrop.width >= panel.width && backdrop.height >= panel.height && !backdrop.indices.empty(),
-                 label + " panel does not fit its bitmap");
-  verify_face(driver, label, "bitmap in the palette below", [&](i32 x, i32 y) {
+                 label + " panel does not fit the frame or its bitmap");
+  verify_face(driver, label, " backdrop differs from its bitmap in the palette below at ", "", [&](i32 x, i32 y) {
     return std::optional{backdrop.indices[static_cast<std::size_t>(y * backdrop.width + x)]};
   });
 }
@@ -445,7 +456,7 @@ void check_press_released_away(DialogDriver& driver, const std::string& label, c
                                const std::function<bool()>& still_open) {
   Runtime& runtime = driver.runtime;
   const auto require = [&](bool fulfilled, const char* text) {
-    driver.require(fulfilled, joined(button, " ", text, " ", label));
+    if (!fulfilled) throw std::runtime_error(joined(button, " ", text, " ", label));
   };
   require(panel_gadget(button), "is not shown");
   const MapPoint centre = middle_of(panel_gadget_rect(runtime, button)), away{0, 0};
@@ -457,6 +468,7 @@ void check_press_released_away(DialogDriver& driver, const std::string& label, c
   require(still_open(), "acted on its press");
   require(changed_within(hovered, shown_dialogs(runtime), own), "is not drawn pressed while held");
   send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, away);
+  require(!own.contains(away.x, away.y), "is under the screen's corner");
   require(!changed_within(hovered, shown_dialogs(runtime), own), "stays drawn pressed once the pointer leaves it");
   send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, away, SDL_BUTTON_LEFT);
   tick_screen_packages(runtime);

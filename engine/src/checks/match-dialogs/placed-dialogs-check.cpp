@@ -6,6 +6,7 @@
 #include "checks/match-dialogs/match-dialog-check.h"
 #include "checks/match-dialogs/panel-probes.h"
 #include "checks/match-dialogs/shared-match-pose.h"
+#include "data/data-layout.h"
 
 namespace zq::app {
 namespace {
@@ -34,12 +35,16 @@ class PlacedDialogs : DialogDriver {
  private:
   enum class Face { tiles, picture };
 
+  std::string named(const std::string& panel) const { return data::defs::gui_path(panel + ".GUI") + suffix_; }
+
   Area check_placed_panel(const Surface& under, const Surface& over, const std::string& file, Face face,
                           i32 left_edge) {
-    const std::string name = file + ".GUI" + suffix_;
+    const std::string name = named(file);
     require(match_menu_shown(runtime) && top_panel_is(file), name + " is not open");
     const Area panel = panel_area();
-    require(centred(left_edge), joined(name, " is at ", panel.x, ",", panel.y, ", not centred"));
+    const MapPoint place = centred_place(left_edge);
+    require(place == MapPoint{panel.x, panel.y},
+            joined(name, " is at ", panel.x, ",", panel.y, ", not ", place.x, ",", place.y));
     const u64 outside = changed_outside(under, over, {panel, menu_, settings_button()});
     require(!outside, joined(name, " changed ", outside, " battlefield pixels outside the panel"));
     // Without the side column it lies over another panel, maybe of its own colour.
@@ -54,12 +59,15 @@ class PlacedDialogs : DialogDriver {
     return panel;
   }
 
-  Area check_beside_menu(const Surface& over, const std::string& file, Face face, bool darkens) {
+  // `asked`: what the question is called.
+  Area check_beside_menu(const Surface& over, const std::string& file, Face face, bool darkens,
+                         const std::string& asked = {}) {
     const Area panel = check_placed_panel(menu_picture_, over, file, face, runtime.layout.side_width);
     const u64 wrong = darkens ? not_darkened(menu_picture_, over, menu_, {settings_button()})
                               : changed_outside(menu_picture_, over, {panel, settings_button()});
-    require(!wrong, joined(file, ".GUI", suffix_, " shows the in-game menu ", darkens ? "darkened " : "", "wrongly at ",
-                           wrong, " pixels"));
+    require(!wrong,
+            joined(asked.empty() ? named(file) : asked + suffix_, " shows the in-game menu ",
+                   darkens ? "darkened " : "", "wrongly at ", wrong, " of ", menu_.width * menu_.height, " pixels"));
     return panel;
   }
 
@@ -76,21 +84,21 @@ class PlacedDialogs : DialogDriver {
 
   void exit_menu() {
     press_exit();
-    check_beside_menu(keep_picture("native-match-exit-menu-" + size_), "EXITMENU", Face::tiles, true);
-    verify_quick_keys(*this, "EXITMENU.GUI" + suffix_, {{"RESTART", 'R'}});
-    verify_focus(*this, "EXITMENU.GUI" + suffix_, "MAINMENU");
+    check_beside_menu(keep_picture("native-match-exit-menu-" + size_, 13), "EXITMENU", Face::tiles, true);
+    verify_quick_keys(*this, named("EXITMENU"), {{"RESTART", 'R'}});
+    verify_focus(*this, named("EXITMENU"), "MAINMENU");
   }
 
   Area surrender_to_the_system() {
     activate({"EXITGAME"});
     const Area panel =
-        check_beside_menu(keep_picture("native-match-surrender-" + size_), "YESORNO", Face::tiles, false);
+        check_beside_menu(keep_picture("native-match-surrender-" + size_, 14), "YESORNO", Face::tiles, false);
     require(asks(surrender_to_system), "EXITGAME's confirmation reads \"" + panel_text("TITLE") + '"');
-    verify_quick_keys(*this, "YESORNO.GUI" + suffix_, {{"CHOICE1", 'Y'}, {"CHOICE2", 'N'}});
-    verify_focus(*this, "YESORNO.GUI" + suffix_, "CHOICE2");
+    verify_quick_keys(*this, named("YESORNO"), {{"CHOICE1", 'Y'}, {"CHOICE2", 'N'}});
+    verify_focus(*this, named("YESORNO"), "CHOICE2");
     const MapPoint yes = middle_of(panel_gadget_rect(runtime, "CHOICE1")), beside{panel.x - 1, yes.y};
     require_hovered(yes, "CHOICE1", "the pointer over Yes is not over it");
-    require_hovered(beside, nullptr, "the pointer left of the confirmation is over one of its controls");
+    require_hovered(beside, "", "the pointer left of the confirmation is over one of its controls");
     click_check_point(runtime, beside);
     require(asks(surrender_to_system), "a click left of the confirmation answered it");
     require_hovered(middle_of(panel_gadget_rect(runtime, "CHOICE2")), "CHOICE2", "the pointer over No is not over it");
@@ -103,7 +111,7 @@ class PlacedDialogs : DialogDriver {
   void surrender_to_the_menu() {
     press_exit();
     activate({"MAINMENU"});
-    check_beside_menu(picture(), "YESORNO", Face::tiles, false);
+    check_beside_menu(picture(), "YESORNO", Face::tiles, false, "MAINMENU's confirmation");
     require(asks("Surrender this battle and return to main menu?"),
             "MAINMENU's confirmation reads \"" + panel_text("TITLE") + '"');
     activate({"CHOICE2"});
@@ -112,8 +120,8 @@ class PlacedDialogs : DialogDriver {
   void restart_panel() {
     press_exit();
     activate({"RESTART"});
-    check_beside_menu(keep_picture("native-match-restart-" + size_), "RESTART", Face::picture, false);
-    verify_focus(*this, "RESTART.GUI" + suffix_, "Difficulty");
+    check_beside_menu(picture(), "RESTART", Face::picture, false);
+    verify_focus(*this, named("RESTART"), "Difficulty");
     activate({"CANCEL"});
     resume_match_pause(runtime);
   }
@@ -122,7 +130,7 @@ class PlacedDialogs : DialogDriver {
     const Surface running = picture_without_pack();
     require(close_window(), "closing the window ended a running match");
     const Surface asked = picture();
-    verify_focus(*this, "The close request's YESORNO.GUI" + suffix_, "CHOICE2");
+    verify_focus(*this, "the close request's confirmation" + suffix_, "CHOICE2");
     check_placed_panel(running, asked, "YESORNO", Face::tiles, runtime.layout.side_width);
     const u64 changed = changed_within(running, asked, menu_);
     require(!changed,
@@ -140,7 +148,7 @@ class PlacedDialogs : DialogDriver {
     verify_focus(*this, "CONTROL.GUI" + suffix_, "OK");
     const Surface control = picture();
     open_removal_question(runtime, pose.other);
-    const Surface asked = keep_picture("native-match-removal-" + size_);
+    const Surface asked = keep_picture("native-match-removal-" + size_, 15);
     const Area panel = check_placed_panel(control, asked, "YESORNO", Face::tiles, 0);
     const std::string question = "the removal question" + suffix_;
     verify_quick_keys(*this, question, {{"CHOICE1", 'Y'}, {"CHOICE2", 'N'}});

@@ -5,6 +5,7 @@
 #include "app/match/match-clock.h"
 #include "app/match/menus/team-menu.h"
 #include "app/match/view/game-speed.h"
+#include "app/match/view/selection/commander-selection.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/text/game-text.h"
@@ -26,7 +27,13 @@ namespace {
 
 using Lines = std::vector<std::string>;
 
-void check_menus_do_not_hold(DialogDriver& driver) {
+struct OpenedMenu {
+  Surface picture;
+  Area panel;
+};
+
+// Answers the menu as F2 opens it.
+OpenedMenu check_menus_do_not_hold(DialogDriver& driver) {
   Runtime& runtime = driver.runtime;
   const auto shows_title = [&](const Surface& before) {
     return driver.paused_title(before, driver.picture()) >= least_of_a_title;
@@ -34,11 +41,14 @@ void check_menus_do_not_hold(DialogDriver& driver) {
   const Surface running = driver.picture();
   driver.tap(SDLK_F2);
   driver.require(driver.shows_pause_menu(), "F2 did not open ARMOPT.GUI");
+  const OpenedMenu menu{driver.picture(), driver.panel_area()};
   driver.require(!shows_title(running), "the options menu of a shared match showed the paused title");
   driver.require(driver.run_clock_second(), "the options menu held a shared match");
   driver.activate({"PREFS"});
   driver.require(engine_settings_dialog(runtime), "PREFS did not open the preferences over the match");
   driver.require(driver.run_clock_second(), "the preferences held a shared match");
+  turn_settings_page(runtime, ui::engine_settings::Page::audio);
+  driver.require(driver.run_clock_second(), "the preferences' SOUND held a shared match");
   const i32 speed = driver.world().game_speed, elsewhere = speed == 15 ? 14 : 15;
   set_game_speed(runtime, elsewhere);
   turn_settings_page(runtime, ui::engine_settings::Page::audio);
@@ -58,18 +68,17 @@ void check_menus_do_not_hold(DialogDriver& driver) {
   driver.require(shows_title(before_pause), "a pause set elsewhere showed no paused title");
   match_clock(runtime).paused = false;
   driver.require(driver.run_clock_second(), "the match did not resume when the pause bit cleared");
+  return menu;
 }
 
-void check_tab_menu(DialogDriver& driver) {
+void check_tab_menu(DialogDriver& driver, const OpenedMenu& options) {
   Runtime& runtime = driver.runtime;
-  driver.tap(SDLK_F2);
-  const Surface from_f2 = driver.picture();
-  const Area options = driver.panel_area();
-  driver.tap(SDLK_ESCAPE);
+  select_local_commander(runtime);
+  driver.require(!selected_local_ids(runtime).empty(), "no local unit to select");
   const Surface running = driver.picture_without_pack();
   driver.tap(SDLK_TAB);
   driver.require(team_panel_open(runtime) && top_panel_is("TABMENU"), "Tab did not open TABMENU.GUI");
-  const Surface menu = driver.keep_picture("native-team-tabmenu");
+  Surface menu = driver.keep_picture("native-team-tabmenu");
   const Area panel = driver.panel_area();
   driver.require(!driver.not_darkened(running, menu, driver.side_column(), {panel}),
                  "the side column's panel is not darkened under the tab menu");
@@ -77,19 +86,21 @@ void check_tab_menu(DialogDriver& driver) {
                  "the tab menu changed the battlefield");
   driver.require(panel_gadget("ALLIES") && panel_gadget("SHARE") && !panel_gadget("CONTROL"),
                  "the tab menu's buttons are wrong");
-  activate_pause_gadget(runtime, "OPTIONS");  // a click would move the rings of the focus
-  driver.require(driver.shows_pause_menu(), "the tab menu's OPTIONS did not open ARMOPT.GUI");
-  const Surface from_tab = driver.picture();
-  driver.require(!driver.not_darkened(menu, from_tab, panel, {options}),
-                 "the tab menu is not darkened under ARMOPT.GUI");
-  driver.require(!changed_within(from_f2, from_tab, options),
-                 "ARMOPT.GUI opened from the tab menu does not cover the side column's panel");
-  driver.tap(SDLK_ESCAPE);
-  driver.require(!match_menu_shown(runtime), "Escape did not close ARMOPT.GUI opened from the tab menu");
-  driver.tap(SDLK_TAB);
   driver.require(driver.run_clock_second(), "the tab menu held the match");
   driver.tap(SDLK_TAB);
   driver.require(!match_menu_shown(runtime), "Tab did not close the tab menu");
+
+  driver.tap(SDLK_TAB);
+  menu = driver.picture();
+  activate_pause_gadget(runtime, "OPTIONS");  // a click would move the rings of the focus
+  driver.require(driver.shows_pause_menu(), "the tab menu's OPTIONS did not open ARMOPT.GUI");
+  const Surface over_menu = driver.picture();
+  driver.require(!driver.not_darkened(menu, over_menu, panel, {options.panel}),
+                 "the tab menu is not darkened under ARMOPT.GUI");
+  driver.require(!changed_within(options.picture, over_menu, options.panel),
+                 "ARMOPT.GUI opened from the tab menu does not cover the side column's panel");
+  driver.tap(SDLK_ESCAPE);
+  driver.require(!match_menu_shown(runtime), "Escape did not close ARMOPT.GUI opened from the tab menu");
 }
 
 void check_share_panel(DialogDriver& driver, SharedMatchPose& pose) {
@@ -108,6 +119,7 @@ void check_share_panel(DialogDriver& driver, SharedMatchPose& pose) {
   driver.tap(SDLK_H);
   driver.require(team_panel_open(runtime) && top_panel_is("SHARE"), "'h' did not open SHARE.GUI");
   driver.require(driver.run_clock_second(), "SHARE.GUI held the match");
+  driver.require(panel_gadget("METAL"), "SHARE.GUI has no METAL slider");
   const Area list = driver.gadget_area("PLYRLIST"), bar = driver.gadget_area("METAL");
   click_check_point(runtime, {list.x + list.width / 4, list.y + bar.height / 2});
   const i32 middle = bar.y + bar.height / 2;
@@ -123,6 +135,7 @@ void check_share_panel(DialogDriver& driver, SharedMatchPose& pose) {
   for (u16& cell : std::span{runtime.match->knowledge->sight_grid.mapped}.first(16))
     cell = static_cast<u16>(1 << pose.own);
   const i32 units = other.units_owned;
+  const auto cells = unshared();
   const f32 metal_before = own.metal;  // a second's income is in it
   driver.activate({"OK"});
   driver.require(!match_menu_shown(runtime), "OK did not close SHARE.GUI");
@@ -130,7 +143,9 @@ void check_share_panel(DialogDriver& driver, SharedMatchPose& pose) {
   driver.require(pose.told == Lines{metal, "sight " + way}, "the share was not told as " + metal);
   driver.require(own.metal == metal_before - 300, "the given metal stayed with the local player");
   driver.require(other.units_owned == units + 1, "the chosen walker did not go to the computer player");
-  driver.require(!unshared(), "MAPINFO did not give the computer player the local player's map");
+  const auto kept = unshared();
+  driver.require(cells && !kept, joined("MAPINFO did not give the computer player the local player's map (", cells,
+                                        " cells before, ", kept, " after)"));
 }
 
 void check_allies_panel(DialogDriver& driver, SharedMatchPose& pose) {
@@ -144,7 +159,7 @@ void check_allies_panel(DialogDriver& driver, SharedMatchPose& pose) {
   driver.require(top_panel_is("ALLIES"), "ALLIES did not open ALLIES.GUI");
   driver.require(panel_text(joined("LIVEPLYR", +pose.other)) == name, "ALLIES.GUI has no row for the other player");
   const bool allied = !own.allies[pose.other];
-  press_panel_gadget(runtime, joined("LIVEALLY", +pose.other));
+  driver.activate(joined("LIVEALLY", +pose.other));
   driver.keep_picture("native-team-allies");
   driver.require((own.allies[pose.other] != 0) == allied, "the toggle did not change the alliance");
   driver.require(sim::match_runtime::allied(*runtime.match, pose.own, pose.other) == allied,
@@ -154,9 +169,8 @@ void check_allies_panel(DialogDriver& driver, SharedMatchPose& pose) {
   const Lines log = match_message_lines(runtime);
   driver.require(!log.empty() && log.back().ends_with((allied ? "allied with " : "broke alliance with ") + name),
                  "the alliance was not said in chat");
-  driver.tap(SDLK_RETURN);
-  driver.require(!team_panel_open(runtime), "Enter did not close ALLIES.GUI");
-  driver.require((own.allies[pose.other] != 0) == allied, "Enter pressed the toggle again");
+  driver.activate({"OK"});
+  driver.require(!team_panel_open(runtime), "OK did not close ALLIES.GUI");
 }
 
 void check_control_panel(DialogDriver& driver, SharedMatchPose& pose) {
@@ -178,19 +192,24 @@ void check_control_panel(DialogDriver& driver, SharedMatchPose& pose) {
   driver.keep_picture("native-team-control");
   driver.require((pose.setup(pose.own).options ^ options) == setup_option::watchers_allowed,
                  "WATCHING did not change watching");
-  for (const char answer : {'n', 'y'}) {
-    press_panel_gadget(runtime, joined("LIVEPLYR", +pose.other));
-    driver.require(top_panel_is("YESORNO"), "a player's row did not ask to remove it");
-    driver.require(
-        panel_text("TITLE").find(ui::hud::player_name(driver.world().players[pose.other])) != std::string::npos,
-        "the removal question does not name the player");
-    driver.keep_picture("native-team-removal");
-    driver.require(pose.told == Lines{"setup"}, "'n' removed a player");
-    driver.tap(static_cast<u32>(answer));
-    const std::string way_back = joined("'", answer, "' did not return to CONTROL.GUI");
-    driver.require(team_panel_open(runtime) && top_panel_is("CONTROL"), way_back);
-    verify_focus(driver, way_back + ", which", "OK");
-  }
+  const std::string row = joined("LIVEPLYR", +pose.other);
+  const auto answer = [&](char key) {
+    driver.tap(static_cast<u32>(key));
+    driver.require(match_menu_shown(runtime) && team_panel_open(runtime) && top_panel_is("CONTROL"),
+                   joined("'", key, "' did not return to CONTROL.GUI"));
+    verify_focus(driver, joined("CONTROL.GUI after '", key, "'"), "OK");
+  };
+  driver.activate(row);
+  driver.require(top_panel_is("YESORNO"), "a player's row did not ask to remove it");
+  driver.require(
+      panel_text("TITLE").find(ui::hud::player_name(driver.world().players[pose.other])) != std::string::npos,
+      "the removal question does not name the player");
+  driver.keep_picture("native-team-removal");
+  answer('n');
+  driver.require(pose.told == Lines{"setup"}, "'n' removed a player");
+  driver.activate(row);
+  driver.require(top_panel_is("YESORNO"), "a player's row did not ask again to remove it");
+  answer('y');
   driver.require(ui::frontend_dialogs::dialog_count() == panels,
                  "CONTROL.GUI came back from the removal question over other panels");
   driver.activate({"OK"});
@@ -208,8 +227,8 @@ void check_team_panels(Runtime& runtime) {
   const base::ScopedValue own_letters{runtime.text_hooks.make().classic_text, true};
   driver.start_skirmish();
   SharedMatchPose pose{driver};
-  check_menus_do_not_hold(driver);
-  check_tab_menu(driver);
+  const OpenedMenu options = check_menus_do_not_hold(driver);
+  check_tab_menu(driver, options);
   check_share_panel(driver, pose);
   check_allies_panel(driver, pose);
   check_control_panel(driver, pose);

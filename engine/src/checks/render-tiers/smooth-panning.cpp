@@ -192,7 +192,7 @@ class Panning {
     return picture_shift(now, before, battlefield_area(runtime_).grown(-inset), pointer_square(runtime_), way + 5);
   }
 
-  ScrollRun scroll_run(f32 zoom, f64 speed, const char* tier) const {
+  ScrollRun scroll_run(f32 zoom, f64 speed) const {
     start_at(zoom);
     ScrollRun run;
     run.direction = direction_with_room(static_cast<i32>(std::ceil(run_steps * speed / zoom)) + 2);
@@ -214,18 +214,21 @@ class Panning {
     }
     run.total = run.direction * shift_of(last, first, zoom, static_cast<i32>(std::ceil(run_steps * speed)));
     run.camera = run.direction * (view_camera(runtime_).x - first_camera);
+    return run;
+  }
+
+  static void tell_run(const ScrollRun& run, f32 zoom, f64 speed, const char* tier) {
     tell_render_tiers("a scroll of ", speed, " screen pixels a frame at zoom ", zoom, ", ", tier, ": largest ",
                       run.largest(), ", spread ", run.spread(), ", over the run ", run.total, " of ",
                       (run_steps - 1) * speed, ", the camera ", run.camera, " map pixels, the drawn view within ",
                       run.drawn_error, " map pixels of the scroll's place; ", run.motions_text());
-    return run;
   }
 
   // Going left the view first has to catch up with the camera, which stands left of it.
   ScrollRun accelerated_scroll(f32 zoom, f64 speed, ScalingKind kind, f64 leftward_slack) const {
     const std::string at = "at zoom " + zoom_text(zoom);
     check_.set_accelerated(true);
-    const ScrollRun run = scroll_run(zoom, speed, "accelerated");
+    const ScrollRun run = scroll_run(zoom, speed);
     if (!run.direction) {
       tell_render_tiers("the map leaves no room to scroll ", at);
       return run;
@@ -234,6 +237,7 @@ class Panning {
     expect(output().world_scaling.kind == kind && output().overlay_active == magnified,
            "zoom " + zoom_text(zoom) +
                (magnified ? " was not magnified by the card" : " was not reduced by the area pass"));
+    tell_run(run, zoom, speed, "accelerated");
     expect(run.largest() <= 1, "a frame " + at + " moved " + std::to_string(run.largest()) + " screen pixels");
     expect(!run.overshoot && (!rightwards || run.drawn_error <= rounding),
            "the view drawn " + at + " did not follow the scroll's exact place");
@@ -246,7 +250,8 @@ class Panning {
 
   ScrollRun standard_scroll(f32 zoom, f64 speed) const {
     check_.set_accelerated(false);
-    const ScrollRun run = scroll_run(zoom, speed, "standard");
+    const ScrollRun run = scroll_run(zoom, speed);
+    tell_run(run, zoom, speed, "standard");
     check_.set_accelerated(true);
     return run;
   }

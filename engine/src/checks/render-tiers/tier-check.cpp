@@ -55,7 +55,11 @@ FrameComparison TierCheck::compare_canvas(const FramePicture& a, const FramePict
 u64 TierCheck::prescale_draws() const { return accelerated_output(runtime).counts.fills; }
 
 void TierCheck::write_picture(const std::string& name, const FramePicture& picture) const {
-  write_png(folder / ("native-render-tiers-" + name + ".png"), picture);
+  try {
+    write_png(folder / ("native-render-tiers-" + name + ".png"), picture);
+  } catch (const std::runtime_error& error) {
+    fail_render_tiers(error.what());
+  }
 }
 
 void TierCheck::fail_with(const std::string& name, const FramePicture& presented, const char* other,

@@ -18,11 +18,10 @@ void crash_at(RecordBench& b, const std::string& stage) {
   b.start_after_crash();
 }
 
-void crash_twice_in_creation(RecordBench& b) {
+void crash_twice_in_creation(RecordBench& b, const char* otherwise = "the driver was not recorded failed-driver") {
   crash_at(b, "create");
   crash_at(b, "create");
-  b.l.expect(b.driver().failed_driver.failure == RecordedFailure::stopped,
-             "the same create sentinel twice in a row was not recorded failed-driver");
+  b.l.expect(b.driver().failed_driver.failure == RecordedFailure::stopped, otherwise);
 }
 
 bool attempted(const RecordBench& b) {
@@ -62,7 +61,7 @@ void left_over_sentinel(RecordBench& b) {
   b.frames();
   b.pass_start();
   l.expect(b.driver().strike.kind == StrikeKind::none, "a clean pass did not clear the strike");
-  crash_twice_in_creation(b);
+  crash_twice_in_creation(b, "the same create sentinel twice in a row was not recorded failed-driver");
   l.expect(!attempted(b) && skipped(b), "the walk did not skip the recorded driver");
   b.frames(3);
   b.expect_notice(NoticeKind::driver_failed);

@@ -143,25 +143,26 @@ void unwritable_full_trial(RecordBench& b) {
   l.show_main_menu();
 }
 
-DriverRecords run_with_card_failure(RecordBench& b) {
+DriverRecords run_with_card_failure(RecordBench& b, const char* otherwise) {
   RendererLadder& l = b.l;
   b.set_option(HardwareAcceleration::full);
   b.start_and_draw();
   l.fresh_skirmish();
   l.full_frame();
   l.provoke(RenderFaultPoint::card);
-  l.expect(!l.full(), "the card's failure did not drop full to basic");
+  l.expect(!l.full(), otherwise);
   l.show_main_menu();
   return b.driver();
 }
 
 void card_failure_record(RecordBench& b) {
   RendererLadder& l = b.l;
-  const DriverRecords once = run_with_card_failure(b);
-  l.expect(once.strike.kind == StrikeKind::card && !once.full_unusable, "the card's failure was not struck");
-  const DriverRecords twice = run_with_card_failure(b);
-  l.expect(twice.full_unusable.failure == RecordedFailure::card && twice.strike.kind == StrikeKind::none,
-           "the same failure in the next run was not recorded");
+  const char *not_struck = "the card's failure was not struck",
+             *not_recorded = "the same failure in the next run was not recorded";
+  const DriverRecords once = run_with_card_failure(b, not_struck);
+  l.expect(once.strike.kind == StrikeKind::card && !once.full_unusable, not_struck);
+  const DriverRecords twice = run_with_card_failure(b, not_recorded);
+  l.expect(twice.full_unusable.failure == RecordedFailure::card && twice.strike.kind == StrikeKind::none, not_recorded);
   l.expect(b.file_has(full_key), "the record did not reach the file");
   b.start_and_draw(3);
   b.expect_notice(NoticeKind::full_unusable);
@@ -171,7 +172,7 @@ void card_failure_record(RecordBench& b) {
   b.close_settings(DialogAction::ok);
   l.expect(b.no_driver_records() && !b.file_has(full_key), "the raise did not clear the record");
 
-  run_with_card_failure(b);
+  run_with_card_failure(b, not_struck);
   b.start();
   l.expect(b.driver().strike.kind == StrikeKind::card, "the strike did not stand at the next start");
   b.start();

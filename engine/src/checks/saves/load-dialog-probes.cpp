@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 
 #include "app/core/options/options.h"
 #include "app/files/user-folder/player-folder.h"
@@ -13,6 +14,7 @@
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/saves/save-dialogs.h"
 #include "assets/store/asset-store.h"
+#include "checks/front-end/check-scrolling.h"
 #include "data/data-layout.h"
 #include "formats/pictures/pcx.h"
 #include "present/model/textures/textured-quads.h"
@@ -64,13 +66,14 @@ Area radar_area(DialogDriver& driver) {
   return place;
 }
 
-void press_and_release_away(DialogDriver& driver, const char* button, const std::string& label) {
+// The same as `check_press_released_away`, where a pack of pictures makes it a screen of its own.
+void press_and_release_away(DialogDriver& driver, const std::string& label, const char* button) {
   Runtime& runtime = driver.runtime;
   const Surface idle = driver.parked_frame();
   driver.hover(button);
   const Surface hovered = driver.frame();
   const auto require = [&](bool fulfilled, const char* text) {
-    driver.require(fulfilled, joined(button, " ", text, " in the load dialog ", label));
+    if (!fulfilled) throw std::runtime_error(joined(button, " ", text, " ", label));
   };
   send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, driver.centre(button), SDL_BUTTON_LEFT);
   for (i32 frame = 0; frame < 3; ++frame) tick_screen_packages(runtime);
@@ -82,46 +85,40 @@ void press_and_release_away(DialogDriver& driver, const char* button, const std:
   require(load_dialog_open(runtime), "acted on a release away from it");
 }
 
-void close_no_saves_message(DialogDriver& driver, const std::string& label) {
-  driver.require(dialogs::dialog_kind() == dialogs::DialogKind::message_box,
-                 "no message says there is no save to load " + label);
-  driver.activate({"OK"});
-  driver.require(load_dialog_open(driver.runtime), "OK did not close the no-saves message over the dialog " + label);
-}
-
-void leave_both_ways(DialogDriver& driver, const LoadDialogPlace& place, bool saves) {
-  Runtime& runtime = driver.runtime;
-  const auto still_open = [&] { return load_dialog_open(runtime); };
-  for (const bool by_key : {false, true}) {
-    place.open();
-    tick_screen_packages(runtime);
-    if (!saves) close_no_saves_message(driver, place.label);
-    driver.require(still_open(), "the load dialog did not open " + place.label);
-    if (by_key) {
-      driver.tap(SDLK_ESCAPE);
-    } else if (runtime.state.screen == Screen::load_game) {
-      press_and_release_away(driver, "CANCEL", place.label);
-      if (saves) press_and_release_away(driver, "LOAD", place.label);
-      driver.click("CANCEL");
-    } else {
-      check_press_released_away(driver, "in the load dialog " + place.label, "CANCEL", still_open);
-      if (saves) check_press_released_away(driver, "in the load dialog " + place.label, "LOAD", still_open);
-      driver.activate({"CANCEL"});
-    }
-    tick_screen_packages(runtime);
-    driver.require(!still_open() && place.back(),
-                   joined(by_key ? "Escape" : "CANCEL", " did not leave the load dialog ", place.label));
-  }
-}
-
 }  // namespace
+
+void close_no_saves_message(DialogDriver& driver, const std::string& where) {
+  driver.require(dialogs::dialog_kind() == dialogs::DialogKind::message_box,
+                 "no message says there is no save to load" + where);
+  driver.require(panel_gadget("OK"), "the no-saves message has no OK");
+  driver.activate({"OK"});
+  driver.require(load_dialog_open(driver.runtime),
+                 "OK did not close the no-saves message" + (where.empty() ? where : " over the dialog" + where));
+}
+
+void leave_load_dialog(DialogDriver& driver, bool by_key, std::initializer_list<const char*> buttons,
+                       const std::string& where) {
+  Runtime& runtime = driver.runtime;
+  const bool own_screen = runtime.state.screen == Screen::load_game;
+  const std::string label = "in the load dialog" + where;
+  if (by_key) {
+    driver.tap(SDLK_ESCAPE);
+  } else {
+    for (const char* button : buttons) {
+      own_screen ? press_and_release_away(driver, label, button)
+                 : check_press_released_away(driver, label, button, [&] { return load_dialog_open(runtime); });
+    }
+    own_screen ? driver.click("CANCEL") : driver.activate({"CANCEL"});
+  }
+  tick_screen_packages(runtime);
+}
 
 std::vector<SavedGame> listed_games(Runtime& runtime) { return ui::frontend::savegame_build_list(save_roots(runtime)); }
 
-i32 row_of_game(DialogDriver& driver, const std::string& file) {
+i32 row_of_game(DialogDriver& driver, const std::string& file, const std::string& otherwise) {
   const auto games = listed_games(driver.runtime);
   const auto game = std::ranges::find(games, file, [](const SavedGame& one) { return one.file.name; });
-  driver.require(game != games.end(), file + ".SAV is not listed");
+  driver.require(game != games.end(), otherwise);
   return static_cast<i32>(game - games.begin());
 }
 
@@ -135,9 +132,14 @@ Area games_row(DialogDriver& driver, i32 row) {
 }
 
 void click_games_row(DialogDriver& driver, i32 row) {
-  const Area line = games_row(driver, row);
-  click_check_point(driver.runtime, {line.x + 8, line.y + line.height / 2});
-  tick_screen_packages(driver.runtime);
+  Runtime& runtime = driver.runtime;
+  if (runtime.state.screen == Screen::load_game) {
+    click_check_point(runtime, list_row_point(runtime, "GAMES", row));
+  } else {
+    const Area line = games_row(driver, row);
+    click_check_point(runtime, {line.x + 8, line.y + line.height / 2});
+  }
+  tick_screen_packages(runtime);
 }
 
 void verify_lit_row(DialogDriver& driver, const Surface& unlit, const Surface& lit, const Area& row) {
@@ -225,10 +227,25 @@ void verify_load_screen(DialogDriver& driver, const std::string& label) {
                  joined(label, " backdrop differs from its replacement at ", wrong, " of ", compared, " pixels"));
 }
 
-void check_load_dialog_leave(DialogDriver& driver, const LoadDialogPlace& place) {
-  leave_both_ways(driver, place, true);
-  const ScratchUserFolder empty{driver.runtime, "no-saves"};
-  leave_both_ways(driver, place, false);
+void check_load_dialog_leave(DialogDriver& driver, const LoadDialogPlace& place, bool saves) {
+  Runtime& runtime = driver.runtime;
+  std::optional<ScratchUserFolder> empty;
+  if (!saves) empty.emplace(runtime, "no-saves");
+  const std::string where = joined(" ", place.label, saves ? " with saves" : " with no save");
+  for (const bool by_key : {false, true}) {
+    place.open();
+    tick_screen_packages(runtime);
+    driver.require(load_dialog_open(runtime) || (!saves && dialogs::dialog_count()),
+                   "the load dialog did not open" + where);
+    if (!saves) close_no_saves_message(driver, where);
+    if (saves) {
+      leave_load_dialog(driver, by_key, {"CANCEL", "LOAD"}, where);
+    } else {
+      leave_load_dialog(driver, by_key, {"CANCEL"}, where);
+    }
+    driver.require(!load_dialog_open(runtime) && place.back(),
+                   joined(by_key ? "Escape" : "CANCEL", " did not leave the load dialog", where));
+  }
 }
 
 }  // namespace zq::app

@@ -22,6 +22,7 @@ constexpr const char* colour_filter =
 
 std::string path_text(const Path& path) { return base::path_to_utf8(absolute(path)); }
 
+// With "-xerror" it also fails when only the end of its file cannot be written, without which nothing can be played.
 EncoderArguments command(std::initializer_list<EncoderArguments> groups) {
   EncoderArguments words{program, "-hide_banner", "-loglevel", "error"};
   for (const EncoderArguments& group : groups) words.insert(words.end(), group.begin(), group.end());
@@ -76,7 +77,7 @@ EncoderArguments chunk_encoder_arguments(const Path& output, u32 width, u32 heig
                                          formats::zqscript::Decimal framerate, const std::string& preset) {
   const Rational rate = media::director::rational_of(framerate);
   return command({
-      {"-y", "-f", "rawvideo", "-pix_fmt", "rgb24", "-video_size",
+      {"-y", "-xerror", "-f", "rawvideo", "-pix_fmt", "rgb24", "-video_size",
        std::to_string(width) + "x" + std::to_string(height)},
       {"-framerate", fraction_text(rate), "-thread_queue_size", "32", "-i", "-", "-vf", colour_filter},
       {"-c:v", "libx264", "-preset", preset, "-profile:v", "high", "-crf", "18", "-pix_fmt", "yuv420p"},
@@ -86,11 +87,12 @@ EncoderArguments chunk_encoder_arguments(const Path& output, u32 width, u32 heig
 }
 
 EncoderArguments chunk_mux_arguments(const Path& video, const Path& audio, const Path& output) {
-  return command({{"-y", "-i", path_text(video)}, with_sound(audio, output)});
+  return command({{"-y", "-xerror", "-i", path_text(video)}, with_sound(audio, output)});
 }
 
 EncoderArguments stitch_arguments(const Path& concat_list, const Path& audio, const Path& output) {
-  return command({{"-y", "-f", "concat", "-safe", "0", "-i", path_text(concat_list)}, with_sound(audio, output)});
+  return command(
+      {{"-y", "-xerror", "-f", "concat", "-safe", "0", "-i", path_text(concat_list)}, with_sound(audio, output)});
 }
 
 std::string concat_list_text(std::span<const Path> files) {

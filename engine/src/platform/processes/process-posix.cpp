@@ -2,16 +2,11 @@
 #ifndef _WIN32
 #include <unistd.h>
 
-#include <cerrno>
-#include <csignal>
-
 #include "platform/processes/process.h"
 
 namespace zq::platform {
 
 u32 process_number() { return static_cast<u32>(getpid()); }
-
-bool process_exists(u32 number) { return kill(static_cast<pid_t>(number), 0) == 0 || errno != ESRCH; }
 
 std::optional<std::filesystem::path> program_file() {
   std::error_code error;

@@ -9,7 +9,6 @@
 namespace zq::platform {
 
 u32 process_number();
-bool process_exists(u32 number);
 std::optional<std::filesystem::path> program_file();  // full path, nothing when the system does not tell
 
 }  // namespace zq::platform

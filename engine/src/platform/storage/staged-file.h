@@ -41,7 +41,4 @@ class StagedFile {
   bool armed_ = false;  // the temporary file exists and must go
 };
 
-// Removes the files and folders that bear such a name and whose process has gone: it was killed at work.
-void remove_abandoned(const std::filesystem::path& beginning, std::string_view ending);
-
 }  // namespace zq::platform

@@ -164,6 +164,7 @@ std::vector<u8> dialog_draw_layer(u32 width, u32 height, DialogsDrawn which) {
   return layer;
 }
 
+// Not called by the engine.
 void dialog_shade_layer_below(std::vector<u8>& layer, i32 width, i32 height, const Rect32& rect, u8 amount) {
   const auto& dialogs = open_dialogs();
   const std::size_t pixels = static_cast<std::size_t>(width) * static_cast<std::size_t>(height);

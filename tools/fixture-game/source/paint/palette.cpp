@@ -360,11 +360,11 @@ Bytes light_table() {
   out[strongest * 256 + line] = line;
   return out;
 }
-// The fields of dialogs become black below a question. The nearest dark colour would be green.
+// The fields of dialogs and the bare side column become black below a question. The nearest dark colour would be green.
 Bytes shade_table() {
   constexpr std::size_t below_question = 8, field = 48, black = 16;
   Bytes out = brightness_table(0.0, 0.06875);
-  out[below_question * 256 + field] = black;
+  for (const std::size_t dark : {field, std::size_t{bare_column}}) out[below_question * 256 + dark] = black;
   return out;
 }
 

@@ -25,6 +25,11 @@ using ui::display_layout::Rect;
 
 constexpr std::size_t channels = 4;
 
+bool is_message(const Dialog& dialog) {
+  using enum dialogs::DialogKind;
+  return dialog.kind == message_box || dialog.kind == notice || dialog.kind == help;
+}
+
 // Every pixel as large as those of the panels around the battlefield.
 void enlarge(const std::vector<u8>& layer, i32 layer_width, i32 width, i32 height, f64 scale, std::vector<u8>& out) {
   out.resize(static_cast<std::size_t>(width) * static_cast<std::size_t>(height) * channels);
@@ -86,15 +91,21 @@ void draw_layer(Runtime& runtime, const Canvas& canvas, DialogsDrawn which, f64 
   }
 }
 
-// Over the very pixels that its enlarged picture has taken.
-void draw_in_high_resolution(Runtime& runtime, const Canvas& canvas, const Dialog& dialog, bool darkened) {
+// Over the very pixels that its enlarged picture has taken. A panel above it darkens it in the palette's colours, a
+// message evenly.
+void draw_in_high_resolution(Runtime& runtime, const Canvas& canvas, const Dialog& dialog, const Dialog* above) {
   const f64 scale = match_dialog_scale(runtime, dialog);
   const auto edge = [scale](i32 at) { return trunc_i32(std::ceil(at * scale)); };
   const auto& panel = dialog.root().common;
   const i32 left = edge(panel.xpos), top = edge(panel.ypos);
   const i32 width = edge(panel.xpos + panel.width) - left, height = edge(panel.ypos + panel.height) - top;
-  const Surface picture = present_match_panel(runtime, dialog, {left, top, width, height}, darkened);
+  Surface picture = present_match_panel(runtime, dialog, {left, top, width, height});
   if (picture.pixels.empty()) return;
+  if (above && (above->flags & dialogs::flag::shades_below)) {
+    is_message(*above) ? ui::frontend_renderer::darken_picture(picture)
+                       : ui::frontend_renderer::shade_panel_below(picture, {0, 0, width - 1, height - 1},
+                                                                  dialog.palette, dialog.resources.shade);
+  }
   for (i32 y = std::max(top, 0); y < std::min(top + height, canvas.height); ++y) {
     for (i32 x = std::max(left, 0); x < std::min(left + width, canvas.width); ++x) {
       u8* pixel = &canvas.pixels[static_cast<std::size_t>(y * canvas.width + x) * channels];
@@ -109,8 +120,7 @@ void draw_column_apart(Runtime& runtime, const Canvas& canvas, f64 scale) {
   const auto& open = dialogs::open_dialogs();
   const auto column = std::ranges::find_if(open, &Dialog::in_column);
   if (column != open.end()) {
-    const bool darkened = column + 1 != open.end() && (column[1].flags & dialogs::flag::shades_below);
-    draw_in_high_resolution(runtime, canvas, *column, darkened);
+    draw_in_high_resolution(runtime, canvas, *column, column + 1 == open.end() ? nullptr : &column[1]);
   }
   if (std::ranges::all_of(open, &Dialog::in_column)) return;
   std::vector<u8> others;
@@ -154,17 +164,16 @@ void draw_open_dialogs(Runtime& runtime, const Canvas& canvas) {
     darken_side_column(runtime, canvas, open.front());
   }
   if (match_question_open(runtime) && !open.empty() && open.size() == runtime.menus.get()->end) {
-    draw_in_high_resolution(runtime, canvas, open.back(), false);
+    draw_in_high_resolution(runtime, canvas, open.back(), nullptr);
   }
 }
 
 // Messages, notices and the help have the canvas's own pixels. Panels are as large as the rest of the interface.
 bool only_messages_open() {
-  using enum dialogs::DialogKind;
   bool any = false;
   for (const Dialog& dialog : dialogs::open_dialogs()) {
     if (dialog.in_column) continue;
-    if (dialog.kind != message_box && dialog.kind != notice && dialog.kind != help) return false;
+    if (!is_message(dialog)) return false;
     any = true;
   }
   return any;

@@ -16,8 +16,8 @@
 #include "app/screens/saves/save-load-state.h"
 #include "app/sound/sounds.h"
 #include "present/model/textures/textured-quads.h"
+#include "ui/frontend-renderer/colours/panel-shading.h"
 #include "ui/frontend-renderer/picture-drawing.h"
-#include "ui/frontend-renderer/placement-drawing.h"
 #include "ui/screens/screen-registry.h"
 
 namespace zq::app {
@@ -36,12 +36,6 @@ void choose(Runtime& runtime, std::size_t row) {
   }
 }
 
-void darken(present::world_renderer::Surface& below) {
-  constexpr u8 strength = 96;
-  const ui::frontend_renderer::SourceRect all{0, 0, static_cast<i32>(below.width), static_cast<i32>(below.height)};
-  ui::frontend_renderer::blend_source_rect(below, {0, 0, 1, {}}, all, {0, 0, 0}, strength);
-}
-
 void hide(Runtime& runtime, const char* name) {
   if (auto* gadget = widget(runtime, name)) gadget->common.active = 0;
 }
@@ -56,7 +50,7 @@ bool open_load_screen(Runtime& runtime) {
   if (at_end) runtime.endgame.make().reopen_panel = true;
   try {
     load(runtime, Screen::load_game);
-    darken(frontend_view(runtime).backdrop);
+    ui::frontend_renderer::darken_picture(frontend_view(runtime).backdrop);
     if (native_frontend_shown(runtime)) return true;
   } catch (const std::exception& error) {
     runtime.state.status_text = error.what();

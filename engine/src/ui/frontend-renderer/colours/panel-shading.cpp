@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "ui/frontend-renderer/colours/palette-index.h"
+#include "ui/frontend-renderer/placement-drawing.h"
 #include "ui/frontend-renderer/text/text-recolouring.h"
 
 namespace zq::ui::frontend_renderer {
@@ -40,6 +41,12 @@ void shade_panel_below(Surface& surface, const Rect32& rect, const PaletteBytes&
       std::copy_n(&shaded.red, 3, row + x * 3);
     }
   }
+}
+
+void darken_picture(Surface& picture) {
+  constexpr u8 strength = 96;
+  const SourceRect all{0, 0, static_cast<i32>(picture.width), static_cast<i32>(picture.height)};
+  blend_source_rect(picture, as_it_is, all, {0, 0, 0}, strength);
 }
 
 }  // namespace zq::ui::frontend_renderer

@@ -67,6 +67,7 @@ bool load(Lobby& lobby, const SavedRestrictions& saved, RestrictPanel& restricti
 
 }  // namespace
 
+// Not called by the engine.
 bool saved_restrictions_open(const Lobby& lobby, SavedRestrictions& saved, Panel& panel) {
   if (!saved.saving && list_named_files(saved.roots, frontend::restriction_list_ending).empty()) {
     lobby_message(lobby, "There are no saved lists to choose from");
@@ -88,6 +89,7 @@ void saved_restrictions_follow_list(const SavedRestrictions& saved, Panel& panel
                  file ? present::encode_game_text(file->name, present::game_text_settings().utf8) : "");
 }
 
+// Not called by the engine.
 bool saved_restrictions_handle_event(Lobby& lobby, SavedRestrictions& saved, RestrictPanel& restrictions,
                                      Panel& panel) {
   const Press press{panel};

@@ -81,6 +81,7 @@ std::vector<std::string> frame_encoder_arguments(const CaptureFiles& files, i32 
           "-loglevel",
           "error",
           "-y",
+          "-xerror",  // also when only the end of the file cannot be written
           "-f",
           "rawvideo",
           "-pix_fmt",
@@ -121,6 +122,7 @@ std::vector<std::string> join_arguments(const CaptureFiles& files, u64 frames) {
           "-loglevel",
           "error",
           "-y",
+          "-xerror",
           "-i",
           path_to_utf8(files.frames),
           "-f",

@@ -5,7 +5,6 @@
 #include "app/match/menus/menu-column.h"
 #include "app/screens/settings/match-host.h"
 #include "ui/dialogs/dialog-panel.h"
-#include "ui/frontend-renderer/colours/panel-shading.h"
 
 namespace zq::app {
 namespace {
@@ -34,8 +33,7 @@ renderer::ButtonPresentation as_shown(const Dialog& dialog, std::size_t index) {
 
 }  // namespace
 
-renderer::Surface present_match_panel(Runtime& runtime, const Dialog& dialog, const renderer::SourceRect& place,
-                                      bool darkened) {
+renderer::Surface present_match_panel(Runtime& runtime, const Dialog& dialog, const renderer::SourceRect& place) {
   renderer::PresentationHud* painter = match_hud_painter(runtime);
   if (!painter || !dialog.live) return {};
   const auto& root = dialog.root().common;
@@ -57,10 +55,6 @@ renderer::Surface present_match_panel(Runtime& runtime, const Dialog& dialog, co
   renderer::Surface picture = regions.front().surface;
   const bool below = &dialog != ui::frontend_dialogs::dialog_top();  // where the button has no layer of its own
   if (below && dialog.in_column) draw_settings_button_below(runtime, picture, place.x, place.y);
-  if (darkened) {
-    renderer::shade_panel_below(picture, {0, 0, place.width - 1, place.height - 1}, dialog.palette,
-                                dialog.resources.shade);
-  }
   return picture;
 }
 

@@ -10,6 +10,6 @@ class Runtime;
 
 // As large as `place`. Empty without a pack of pictures, and for a panel that holds more than buttons and labels.
 present::world_renderer::Surface present_match_panel(Runtime&, const ui::frontend_dialogs::Dialog& dialog,
-                                                     const ui::frontend_renderer::SourceRect& place, bool darkened);
+                                                     const ui::frontend_renderer::SourceRect& place);
 
 }  // namespace zq::app
