@@ -164,6 +164,7 @@ void StandIn::let_go() {
   for (const auto& [button, number] : sdl_buttons) {
     if (has(number)) set(button, false);
   }
+  for (const PadButton trigger : {PadButton::l2, PadButton::r2}) set(trigger, false);
   for (const Side side : {Side::left, Side::right}) {
     set_stick(side, {});
     if (deck_) set_thumb(side, false, {0.5f, 0.5f});
