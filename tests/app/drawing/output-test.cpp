@@ -11,6 +11,9 @@
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/drawing/output/window/session-display.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/settings/menu-host.h"
+#include "checks/frames/presented-frames.h"
+#include "checks/headless/headless-match.h"
 
 using namespace zq;
 using Picture = present::world_renderer::Surface;
@@ -101,4 +104,16 @@ TEST(DisplayGamma, BrightensEverythingThatIsShown) {
   const Picture& drawn = app::frontend_view(runtime).frame;
   ASSERT_EQ(shown.pixels.size(), drawn.pixels.size());
   for (std::size_t i = 0; i < shown.pixels.size(); ++i) ASSERT_EQ(shown.pixels[i], std::min(drawn.pixels[i] * 2, 255));
+}
+
+TEST(DisplayGamma, IsThatOfTheWindowInAKeptPictureWithTheSettingsOverAMatch) {
+  test::HiddenWindow hidden{640, 480};
+  app::QuietProgram program;
+  app::Runtime& runtime = program.start(hidden.window, hidden.renderer);
+  app::start_benchmark_skirmish(runtime);
+  app::request_engine_settings(runtime);
+  app::set_display_gamma(runtime, 1.5f);
+  app::park_pointer(runtime);
+  const Picture shown = app::presented_frame(runtime), kept = app::composed_frame(runtime);
+  EXPECT_EQ(app::compare(shown, kept, {0, 0, 640, 480}, app::pointer_square(runtime)).differing, 0u);
 }

@@ -60,11 +60,12 @@ class GameCheck {
   u32 base_credit() const { return static_cast<u32>(runtime_.match->inputs.limits.path_search_nodes); }
   bool held() const { return match_menu_shown(runtime_) && !match_clock_steps(runtime_); }
   void press_escape() { driver_.tap({SDLK_ESCAPE}); }
-  u16 local_unit() const;
+  u16 local_unit(const char* otherwise) const;
   i32 scrolled_in_ten_ticks();  // map pixels
-  void apply_and_save(const EngineSettings& next);
-  void close_dialog(DialogAction action);
-  void start_next_skirmish();
+  void apply_and_save(const EngineSettings& next, const char* otherwise = "the settings were not saved");
+  void cancel_dialog(const char* otherwise);
+  void escape_with_command(OrderCommand command, u16 unit, const char* not_held, const char* not_resumed);
+  void start_next_skirmish(const char* otherwise);
 
   SettingsDriver& driver_;
   Runtime& runtime_ = driver_.runtime;
@@ -72,12 +73,12 @@ class GameCheck {
   PreferenceStore& store_ = runtime_.preferences.make();
 };
 
-u16 GameCheck::local_unit() const {
+u16 GameCheck::local_unit(const char* otherwise) const {
   for (u16 number = 1; number < world().unit_count; ++number) {
     const Unit& unit = world().units[number];
     if (unit.type_index && unit.player_id == world().local_player) return number;
   }
-  driver_.fail("no local unit to select");
+  driver_.fail(otherwise);
 }
 
 i32 GameCheck::scrolled_in_ten_ticks() {
@@ -94,27 +95,30 @@ i32 GameCheck::scrolled_in_ten_ticks() {
   return camera.position.x - start;
 }
 
-void GameCheck::apply_and_save(const EngineSettings& next) {
+void GameCheck::apply_and_save(const EngineSettings& next, const char* otherwise) {
   const EngineSettings before = driver_.live();
   apply_engine_settings(runtime_, next);
-  driver_.require(!save_engine_settings(runtime_, before, next), "the settings were not saved");
+  driver_.require(!save_engine_settings(runtime_, before, next), otherwise);
 }
 
-void GameCheck::close_dialog(DialogAction action) {
-  driver_.require(take_engine_settings_action(runtime_, action) && !driver_.is_open(), "the dialog did not close");
+void GameCheck::cancel_dialog(const char* otherwise) {
+  driver_.require(take_engine_settings_action(runtime_, DialogAction::cancel) && !driver_.is_open(), otherwise);
   resume_match_pause(runtime_);
 }
 
 void GameCheck::switch_alt() {
   constexpr u16 bit = ui::frontend_state::initialization::visual::switch_alt;
-  for (const bool on : {true, false}) {
-    EngineSettings next = driver_.live();
-    next.select_groups_without_alt = on;
-    apply_and_save(next);
-    driver_.require(((view().display_flags & bit) != 0) == on && ((preferences_.visual_flags & bit) != 0) == on,
-                    "SwitchAlt did not follow the setting");
-    driver_.require(driver_.saved_switch_alt() == u32{on}, "SwitchAlt was not saved");
-  }
+  const auto follows = [&](bool on) {
+    return ((view().display_flags & bit) != 0) == on && ((preferences_.visual_flags & bit) != 0) == on;
+  };
+  EngineSettings next = driver_.live();
+  next.select_groups_without_alt = true;
+  apply_and_save(next);
+  driver_.require(follows(true), "SwitchAlt did not follow the setting");
+  driver_.require(driver_.saved_switch_alt() == 1u, "SwitchAlt was not saved");
+  next.select_groups_without_alt = false;
+  apply_and_save(next);
+  driver_.require(follows(false) && driver_.saved_switch_alt() == 0u, "SwitchAlt was not cleared and saved");
 }
 
 void GameCheck::shared_options() {
@@ -142,7 +146,7 @@ void GameCheck::shared_options() {
                       output_layers(runtime_).gamma.factor == gamma_factor_of_setting(8) &&
                       view().interface_mode == 1 && world().speed_setting == 17,
                   "the shared options did not reach audio, controls, display and game speed");
-  close_dialog(DialogAction::cancel);
+  cancel_dialog("Cancel did not close the shared options");
   driver_.require(shared_part(preferences_) == before && world().speed_setting == speed && store_.values == values &&
                       driver_.saved() == file,
                   "Cancel failed to restore the game options or wrote preferences");
@@ -155,16 +159,16 @@ void GameCheck::saved_options() {
   options.effects_volume = 13, options.music_volume = 23, options.unit_speech_frequency = 1;
   options.unit_response_text = 2, options.scroll_speed = 39, options.message_lines = 6, options.message_duration = 12;
   options.brightness = 9, options.order_mouse_button = 1;
-  apply_and_save(next);
+  apply_and_save(next, "shared options did not save");
   {
     const auto chosen = shared_part(preferences_);
     const base::ScopedValue forgotten{preferences_, {}};
     const base::ScopedValue from_file{store_.values, driver_.saved()};
     load_frontend_preferences(runtime_);
     driver_.require(shared_part(preferences_) == chosen && preferences_.gamma == 9 && preferences_.text_lines == 6,
-                    "the next start does not read the combined options");
+                    "the existing restart loader did not read the combined options");
   }
-  apply_and_save(before);
+  apply_and_save(before, "the original options were not restored");
 }
 
 void GameCheck::wheel_zoom_switch() {
@@ -179,7 +183,7 @@ void GameCheck::wheel_zoom_switch() {
                   "turning the wheel zoom off did not ease to 1x about the centre");
   driver_.turn_wheel({corner.x + centre.x, corner.y + centre.y}, 1);
   driver_.require(camera.target_zoom == 1, "the wheel zoomed with the setting off");
-  close_dialog(DialogAction::cancel);
+  cancel_dialog("Cancel did not close the dialog");
   driver_.require(driver_.live().wheel_zoom && camera.target_zoom == 2,
                   "Cancel did not bring the wheel zoom and the zoom back");
 }
@@ -193,15 +197,14 @@ void GameCheck::wheel_zoom_at_pointer() {
     const FinePoint part = view_offset(runtime_);
     return FinePoint{at.x + part.x + offset.x / f64{camera.zoom}, at.y + part.y + offset.y / f64{camera.zoom}};
   };
-  const auto zooms_in = [&](bool flipped) {
+  const auto zoomed = [&](bool flipped) {  // by how much
     const f32 before = camera.target_zoom;
     driver_.turn_wheel({corner.x + offset.x, corner.y + offset.y}, 1, flipped);
-    driver_.require(camera.target_zoom != before, "the wheel did not zoom with the setting on");
-    return camera.target_zoom > before;
+    return camera.target_zoom - before;
   };
-  begin_match_tracking(runtime_, local_unit());
+  begin_match_tracking(runtime_, local_unit("no local unit was available for the cursor-zoom check"));
   const FinePoint before = ground();
-  driver_.require(zooms_in(false), "the wheel did not zoom in");
+  driver_.require(zoomed(false) > 0, "the wheel did not zoom with the setting on");
   driver_.require(!camera.tracking, "the wheel left camera follow active instead of zooming at the cursor");
   for (i32 frame = 0; frame < 240; ++frame) {
     frame_clock(runtime_).frame_time += 16'666'667;
@@ -210,17 +213,31 @@ void GameCheck::wheel_zoom_at_pointer() {
   const FinePoint after = ground();
   driver_.require(std::max(std::abs(after.x - before.x), std::abs(after.y - before.y)) * camera.zoom <= 5,
                   "the zoom did not stay on the off-centre cursor in the battlefield content");
-  driver_.require(!zooms_in(true), "a flipped wheel direction did not reverse battlefield zoom");
-  driver_.require(zooms_in(false), "a normal wheel direction did not zoom back in");
+  driver_.require(zoomed(true) < 0, "a flipped wheel direction did not reverse battlefield zoom");
+  driver_.require(zoomed(false) > 0, "a normal wheel direction did not zoom back in");
   const base::ScopedValue reversed{runtime_.options.reverse_wheel_zoom, true};
-  driver_.require(!zooms_in(false), "reversed wheel zoom did not zoom out");
-  driver_.require(zooms_in(true), "reversed wheel zoom did not preserve the flipped-event convention");
+  driver_.require(zoomed(false) < 0, "reversed wheel zoom did not zoom out");
+  driver_.require(zoomed(true) > 0, "reversed wheel zoom did not preserve the flipped-event convention");
+}
+
+void GameCheck::escape_with_command(OrderCommand armed, u16 unit, const char* not_held, const char* not_resumed) {
+  const auto selected = [&] { return selected_local_ids(runtime_) == std::vector{unit}; };
+  CommandState& command = command_state(runtime_);
+  arm_command(runtime_, armed);
+  if (armed == OrderCommand::build_site) command.build_type = world().units[unit].type_index;
+  driver_.hold({SDLK_ESCAPE});
+  driver_.require(held() && selected() && !command_armed(runtime_) && !command.build_type, not_held);
+  driver_.tap({SDLK_ESCAPE, 0, true});
+  driver_.require(held(), "a held Escape's repeat closed the menu");
+  press_escape();
+  driver_.require(!match_menu_shown(runtime_) && selected(), not_resumed);
 }
 
 void GameCheck::escape() {
-  const u16 unit = local_unit();
-  const auto selected = [&] { return selected_local_ids(runtime_) == std::vector{unit}; };
-  const auto plays_on = [&] { return !match_menu_shown(runtime_) && selected(); };
+  const u16 unit = local_unit("no local unit to select");
+  const auto plays_on = [&] {
+    return !match_menu_shown(runtime_) && selected_local_ids(runtime_) == std::vector{unit};
+  };
   clear_local_selection(runtime_);
   press_escape();
   driver_.require(held(), "Escape did not hold the game with an old menu preference off");
@@ -230,18 +247,8 @@ void GameCheck::escape() {
   driver_.set(&EngineSettings::escape_opens_menu, true);
   world().units[unit].state_flags |= unit_state::selected;
   adopt_selected_units(runtime_);
-  CommandState& command = command_state(runtime_);
-  for (const bool building : {false, true}) {
-    arm_command(runtime_, building ? OrderCommand::build_site : OrderCommand::move);
-    command.build_type = building ? world().units[unit].type_index : u16{0};
-    driver_.hold({SDLK_ESCAPE});
-    driver_.require(held() && selected() && !command_armed(runtime_) && !command.build_type,
-                    "Escape did not pause, drop the armed order and preserve selection");
-    driver_.tap({SDLK_ESCAPE, 0, true});
-    driver_.require(held(), "a held Escape's repeat closed the menu");
-    press_escape();
-    driver_.require(plays_on(), "Escape did not resume with selection retained");
-  }
+  escape_with_command(OrderCommand::move, unit, "Escape did not pause with the armed order and preserve selection",
+                      "Escape did not resume with selection retained");
   open_chat_line(runtime_);
   press_escape();
   driver_.require(!chat_open(runtime_) && plays_on(), "Escape did not close the chat line first");
@@ -251,6 +258,8 @@ void GameCheck::escape() {
   }
   press_escape();
   driver_.require(!unit_info_open(runtime_) && plays_on(), "Escape did not close the unit info panel first");
+  escape_with_command(OrderCommand::build_site, unit, "Escape did not pause the pending build and retain selection",
+                      "Escape did not resume after a pending build");
   {
     const SharedSession shared{runtime_};
     press_escape();
@@ -285,9 +294,9 @@ void GameCheck::failed_save() {
   driver_.require(driver_.saved_switch_alt() == u32{before.select_groups_without_alt}, "SwitchAlt was not saved back");
 }
 
-void GameCheck::start_next_skirmish() {
+void GameCheck::start_next_skirmish(const char* otherwise) {
   apply_skirmish_players(runtime_);
-  driver_.require(runtime_.match != nullptr, "the next skirmish did not start");
+  driver_.require(runtime_.match != nullptr, otherwise);
   enter_match_view(runtime_);
 }
 
@@ -296,7 +305,8 @@ void GameCheck::next_game() {
   driver_.set(&EngineSettings::path_search_nodes, 2 * settings::standard_path_search_nodes);
   driver_.set(&EngineSettings::unit_limit, 500);
   driver_.require(path_credit() == base_credit(), "Pathfinding cycles changed the running game");
-  start_next_skirmish();
+  driver_.require(next_game_unit_limit(runtime_) == 500, "the unit limit did not set the next game's");
+  start_next_skirmish("the next skirmish did not start");
   driver_.require(path_credit() == 2 * base_credit(), "a game played alone did not take the Pathfinding cycles");
   driver_.require(world().units_per_player == 500 && restart_unit_limit(runtime_) == 500,
                   "the next skirmish did not take the unit limit");
@@ -310,7 +320,7 @@ void GameCheck::next_game() {
   start_path_credit(runtime_, true);
   driver_.require(path_credit() == base_credit(), "a shared game did not play at the base path credit");
   apply_engine_settings(runtime_, before);
-  start_next_skirmish();
+  start_next_skirmish("the last skirmish did not start");
   driver_.require(path_credit() == base_credit() && world().units_per_player == before.unit_limit,
                   "the skirmish did not go back to the settings");
 }
@@ -318,6 +328,7 @@ void GameCheck::next_game() {
 }  // namespace
 
 void settings_check::game_obeys(SettingsDriver& driver) {
+  const base::ScopedValue keys{driver.keys, std::string{"an event"}};
   resume_match_pause(driver.runtime);
   GameCheck check{driver};
   check.switch_alt();

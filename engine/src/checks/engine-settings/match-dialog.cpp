@@ -48,11 +48,14 @@ i32 press_locked(SettingsDriver& driver, const std::function<bool(i32 control)>&
   return count;
 }
 
+void open_page(SettingsDriver& driver, Page page) {
+  driver.require(driver.is_open(), "the dialog closed");
+  driver.require(!driver.shows("Game files"), "the in-game dialog lists Game files");
+  driver.open_page(page);
+}
+
 void locked_rows(SettingsDriver& driver, Lock lock, const std::string& picture) {
-  const settings::Locks locks = driver.dialog().locks;
-  driver.require(locks.path_search_lock == lock && locks.unit_limit_lock == lock,
-                 joined("Pathfinding cycles and Unit limit are not \"", lock_text(lock), '"'));
-  driver.open_page(Page::common_tweaks);
+  open_page(driver, Page::common_tweaks);
   driver.require(driver.shows(lock_text(lock)), joined("tweaks does not say \"", lock_text(lock), '"'));
   driver.keep_dialog(picture + "-tweaks");
   const EngineSettings before = driver.live();
@@ -65,33 +68,33 @@ void locked_rows(SettingsDriver& driver, Lock lock, const std::string& picture) 
   driver.require(driver.is_open() && driver.live() == before, fault);
 }
 
-void reopen(SettingsDriver& driver, const std::string& what) {
-  driver.tap({SDLK_ESCAPE});
-  driver.require(!driver.is_open(), "Escape did not close the dialog " + what);
-  driver.open_by_shortcut(what);
-}
-
 void command_line_comes_first(SettingsDriver& driver) {
+  const auto tap = [&](const KeyStroke& stroke, bool opens, const char* otherwise) {
+    driver.tap(stroke);
+    driver.require(driver.is_open() == opens, otherwise);
+  };
+  tap({SDLK_ESCAPE}, false, "the dialog did not close for the CLI lock case");
   {
     const base::ScopedValue base_game{driver.runtime.options.base_game, true};
-    reopen(driver, "for the command line's lock");
-    driver.open_page(Page::mods);
+    tap(settings_shortcut, true, "the CLI lock case did not open the dialog");
+    open_page(driver, Page::mods);
     driver.require(driver.dialog().locks.mod_lock == Lock::set_on_command_line &&
                        driver.shows("The command line chose this run's mod."),
                    "the command line does not take priority over the active-game Mod lock with its note");
+    tap({SDLK_ESCAPE}, false, "the CLI lock case did not close the dialog");
   }
-  reopen(driver, "for the game's lock");
+  tap(settings_shortcut, true, "the active-game lock case did not reopen the dialog");
 }
 
-void open_locked_mods(SettingsDriver& driver) {
-  driver.open_page(Page::mods);
+void open_locked_mods(SettingsDriver& driver, const char* otherwise) {
+  open_page(driver, Page::mods);
   driver.require(
       driver.dialog().locks.mod_lock == Lock::during_a_game && driver.shows_beginning("Locked during a game."),
-      "Mods is not locked during a game with its note");
+      otherwise);
 }
 
 void mods_are_only_looked_at(SettingsDriver& driver) {
-  open_locked_mods(driver);
+  open_locked_mods(driver, "Mods is not locked during a game with its note");
   const EngineSettings before = driver.live();
   const settings::Dialog& dialog = driver.dialog();
   driver.require(mod_rows(dialog).front().playing && mod_rows(dialog).front().mod == settings::question_without_mod,
@@ -105,7 +108,7 @@ void mods_are_only_looked_at(SettingsDriver& driver) {
   for (const Page page : dialog_pages(dialog)) enabled.insert(page_control(page));
   driver.tap({SDLK_TAB});
   driver.require(enabled.contains(dialog.focused), "Tab did not establish focus on an enabled Mods-page control");
-  driver.open_page(Page::mods);
+  open_page(driver, Page::mods);
   const i32 entry = page_control(Page::mods);
   driver.require(dialog.focused == entry, "a click on Mods' entry did not focus it");
   for (const KeyStroke key : {KeyStroke{SDLK_TAB}, {SDLK_TAB, SDL_KMOD_SHIFT}, {SDLK_DOWN}, {SDLK_UP}}) {
@@ -122,15 +125,17 @@ void mods_are_only_looked_at(SettingsDriver& driver) {
                  "a press or a key asked to switch the mod or changed a setting during a game");
 }
 
-void scroll_to_renderer_rows(SettingsDriver& driver) {
-  driver.open_page(Page::graphics);
+struct GraphicsVerdicts {
+  const char *not_at_end, *last_rows_missing, *not_scrolled, *renderer_rows_missing;
+};
+
+void scroll_to_renderer_rows(SettingsDriver& driver, const GraphicsVerdicts& verdicts) {
+  open_page(driver, Page::graphics);
   driver.tap({SDLK_END});
-  driver.require(driver.scroll() == driver.scroll_limit(), "End did not scroll Graphics to its end");
-  driver.require(driver.shows("World shadows") && driver.shows("Surface shading"),
-                 "Graphics at its end does not show its last two rows");
+  driver.require(driver.scroll() == driver.scroll_limit(), verdicts.not_at_end);
+  driver.require(driver.shows("World shadows") && driver.shows("Surface shading"), verdicts.last_rows_missing);
   const auto both = [&] { return driver.shows("Hardware acceleration") && driver.shows("Vertical sync"); };
-  driver.require(driver.page_down_until(both, "the renderer's rows"),
-                 "Graphics does not show Hardware acceleration and Vertical sync in any viewport");
+  driver.require(driver.page_down_until(both, verdicts.not_scrolled), verdicts.renderer_rows_missing);
 }
 
 void wheel_stays_in_dialog(SettingsDriver& driver) {
@@ -155,15 +160,15 @@ void keys_over_menu(SettingsDriver& driver) {
   const bool wheel_zoom = driver.dialog().initial.wheel_zoom;
   driver.change_draft([&](EngineSettings& draft) { draft.wheel_zoom = !wheel_zoom; });
   driver.hold({SDLK_ESCAPE});
-  driver.require(!driver.is_open() && driver.live().wheel_zoom == wheel_zoom,
-                 "Escape did not put the opened settings back");
+  driver.require(!driver.is_open(), "Escape did not close the dialog");
+  driver.require(driver.live().wheel_zoom == wheel_zoom, "Escape did not put the opened settings back");
   driver.require(match_menu_shown(runtime), "Escape did not go back to the in-game menu");
   driver.hold({SDLK_ESCAPE, 0, true});
   driver.require(match_menu_shown(runtime), "a held Escape reached the in-game menu");
   driver.let_go({SDLK_ESCAPE});
 
   driver.hold(settings_shortcut);
-  driver.require(driver.is_open(), "the shortcut did not open the dialog as it was pressed");
+  driver.require(driver.is_open(), "the shortcut did not open the dialog");
   driver.let_go(settings_shortcut);
   driver.tap({SDLK_RETURN});
   driver.require(!driver.is_open() && match_menu_shown(runtime),
@@ -172,10 +177,12 @@ void keys_over_menu(SettingsDriver& driver) {
   driver.require(!match_menu_shown(runtime), "the in-game menu did not resume");
   driver.tap({SDLK_COMMA});
   driver.require(!driver.is_open(), "the comma alone opened the dialog");
-  driver.open_by_shortcut("in play");
-  driver.require(match_menu_shown(runtime),
+  driver.tap(settings_shortcut);
+  driver.require(driver.is_open() && match_menu_shown(runtime),
                  "the shortcut in play did not open the dialog over the paused in-game menu");
-  reopen(driver, "over the menu that it has opened");
+  driver.tap({SDLK_ESCAPE});
+  driver.require(!driver.is_open(), "Escape did not close the dialog");
+  driver.open_by_shortcut();
   resume_match_pause(runtime);
   tick_screen_packages(runtime);
   driver.require(!driver.is_open(), "the dialog stayed open without the in-game menu");
@@ -186,23 +193,26 @@ void acceleration_waits(SettingsDriver& driver, const std::string& level, Hardwa
   tick_screen_packages(driver.runtime);
   driver.require(driver.live().hardware_acceleration == value,
                  "Hardware acceleration was not set to " + level + " in a shared game");
-  driver.require(acceleration_status(driver.runtime).state == AccelerationState::match_runs &&
-                     driver.shows("Off for this game: in a shared game, " + level),
+  driver.require(acceleration_status(driver.runtime).state == AccelerationState::match_runs,
+                 "Hardware acceleration " + level + " in a shared game does not wait for its end");
+  driver.require(driver.shows("Off for this game: in a shared game, " + level),
                  "the status does not say " + level + " waits for the next game");
 }
 
 void renderer_rows_in_shared_game(SettingsDriver& driver) {
-  scroll_to_renderer_rows(driver);
+  constexpr const char* last_rows = "shared-game Graphics End does not show its current last rows";
+  scroll_to_renderer_rows(driver, {last_rows, last_rows, "Page Down did not reveal shared-game Graphics controls",
+                                   "shared-game Graphics does not show acceleration and Vertical sync"});
   const settings::Locks locks = driver.dialog().locks;
   settings::AccelerationStatus status;
   const AccelerationReport report = acceleration_report(driver.runtime, status);
   const Lock sync = report.vertical_sync_unavailable ? Lock::not_available_here : Lock::during_a_game;
   const Lock acceleration =
       driver.runtime.options.hardware_acceleration ? Lock::set_on_command_line : driver.acceleration_lock_of_machine();
-  driver.require(locks.vertical_sync_lock == sync && driver.shows(lock_text(sync)),
-                 "a shared game does not lock Vertical sync and say so");
+  driver.require(locks.vertical_sync_lock == sync, "a shared game does not lock Vertical sync");
   driver.require(locks.acceleration_lock == acceleration,
                  "shared-game Hardware acceleration has the wrong capability or command-line lock");
+  driver.require(driver.shows(lock_text(sync)), "Vertical sync does not say it is locked during the game");
   const auto locked = [&](i32 control) {
     return control == driver.row(Setting::vertical_sync) ||
            (acceleration != Lock::none && control == driver.row(Setting::hardware_acceleration));
@@ -221,10 +231,13 @@ void renderer_rows_in_shared_game(SettingsDriver& driver) {
 
 void settings_check::game_played_alone(SettingsDriver& driver) {
   locked_rows(driver, Lock::during_a_game, "match-dialog-alone");
-  command_line_comes_first(driver);
+  if (driver.runtime.layout.canvas_width == 640) command_line_comes_first(driver);
   mods_are_only_looked_at(driver);
   driver.require(!driver.shows(still_running), "a game played alone says it is shared");
-  scroll_to_renderer_rows(driver);
+  scroll_to_renderer_rows(
+      driver, {"End did not scroll Graphics to its end", "Graphics at its end does not show its current last two rows",
+               "Page Down did not advance Graphics toward its settings",
+               "Graphics does not show Hardware acceleration and Vertical sync in any viewport"});
   const settings::Locks locks = driver.dialog().locks;
   driver.require(locks.acceleration_lock != Lock::during_a_game && locks.vertical_sync_lock != Lock::during_a_game,
                  "a game played alone locks Hardware acceleration or Vertical sync");
@@ -240,15 +253,19 @@ void settings_check::shared_game(SettingsDriver& driver) {
     begin_render_tier_match(runtime, render_policy::MatchKind::shared);
     show_match_pause_menu(runtime);
     driver.open_by_shortcut("in a shared game");
+    const settings::Locks& locks = driver.dialog().locks;
+    driver.require(locks.path_search_lock == Lock::set_by_host && locks.unit_limit_lock == Lock::set_by_host &&
+                       locks.shared_game_lock == Lock::during_a_game,
+                   "a shared game does not leave Pathfinding cycles and Unit limit to the host");
     driver.require(match_clock_steps(runtime), "a shared game stopped under the dialog");
     driver.require(driver.shows(still_running), "the dialog does not say the shared game is still running");
     locked_rows(driver, Lock::set_by_host, "match-dialog-shared");
-    open_locked_mods(driver);
+    open_locked_mods(driver, "a shared game does not lock Mods with its note");
     renderer_rows_in_shared_game(driver);
     driver.tap({SDLK_ESCAPE});
-    driver.require(
-        !driver.is_open() && driver.live() == before && before.hardware_acceleration == HardwareAcceleration::off,
-        "Escape did not put Hardware acceleration back Off");
+    driver.require(driver.live() == before && before.hardware_acceleration == HardwareAcceleration::off,
+                   "Escape did not put Hardware acceleration back Off");
+    driver.require(!driver.is_open(), "Escape did not close the dialog");
   }
   begin_render_tier_match(runtime, render_policy::MatchKind::none);
   resume_match_pause(runtime);

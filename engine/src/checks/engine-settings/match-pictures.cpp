@@ -64,16 +64,16 @@ void check_phone(const SettingsDriver& driver) {
                  "without fitting, the dialog does not keep the side column's scale");
 }
 
-// In the open menu.
+// In the open menu. `where` ends the verdict.
 void require_under_resume(const SettingsDriver& driver, const MatchLayout& layout, const std::string& where) {
   const auto& panel = ui::frontend_dialogs::dialog_top()->root().common;
   const Rect menu = source_rect_to_canvas(layout, panel.xpos, panel.ypos, panel.width, panel.height),
              button = settings_button_rect(layout);
-  driver.require(within(button, menu), "the ZQ button leaves the in-game menu" + where);
+  driver.ScreenDriver::require(within(button, menu), "the ZQ button leaves the in-game menu" + where);
   const f64 scale = layout.side_scale > 0 ? std::min(layout.side_scale, layout.scale) : layout.scale;
   const auto near = [scale](i32 place, i32 source) { return std::abs(place - std::lround(source * scale)) <= 1; };
-  driver.require(near(button.x - menu.x, 100 - panel.xpos) && near(button.y - menu.y, 455 - panel.ypos),
-                 "the ZQ button is not under Resume" + where);
+  driver.ScreenDriver::require(near(button.x - menu.x, 100 - panel.xpos) && near(button.y - menu.y, 455 - panel.ypos),
+                               "the ZQ button is not under Resume" + where);
 }
 
 void check_other_windows(const SettingsDriver& driver) {
@@ -109,7 +109,11 @@ class MatchPictureCheck {
   Surface face(ButtonLook look) const;
   Surface dialog_face() const;
   void lay_settings_over(Surface& frame) const;
-  void require_picture(const Surface& frame, Surface picture, const Rect& rect, const std::string& what) const;
+  u64 differing(const Surface& frame, Surface picture, const Rect& rect) const;
+  u64 not_darkened(const Surface& frame, const Rect& rect) const;  // since the menu alone was open
+  void require_picture(const Surface& frame, Surface picture, const Rect& rect, const std::string& what) const {
+    driver_.require_same(differing(frame, std::move(picture), rect), what);
+  }
   void require_presented(const Surface& presented, const Surface& expected) const;
 
   SettingsDriver& driver_;
@@ -118,6 +122,7 @@ class MatchPictureCheck {
   const bool exact_ = std::string_view{SDL_GetRendererName(runtime_.sdl.renderer)} == SDL_SOFTWARE_RENDERER;
   const Rect button = settings_button_rect(layout()), dialog = settings_dialog_rect(layout());
   Surface menu_frame_;
+  i32 tick_at_click_ = 0;
 };
 
 Surface MatchPictureCheck::composed() {
@@ -166,8 +171,7 @@ void MatchPictureCheck::lay_settings_over(Surface& frame) const {
   stamp(dialog_face(), dialog);
 }
 
-void MatchPictureCheck::require_picture(const Surface& frame, Surface picture, const Rect& rect,
-                                        const std::string& what) const {
+u64 MatchPictureCheck::differing(const Surface& frame, Surface picture, const Rect& rect) const {
   apply_gamma_rgb(runtime_, picture.pixels.data(), picture.pixels.size() / 3, 3);
   const i32 width = static_cast<i32>(picture.width), height = static_cast<i32>(picture.height);
   u64 wrong = 0;
@@ -177,7 +181,24 @@ void MatchPictureCheck::require_picture(const Surface& frame, Surface picture, c
       wrong += !std::equal(expected, expected + 3, pixel_at(frame, rect.x + x, rect.y + y));
     }
   }
-  driver_.require(!wrong, joined(wrong, " pixels differ in ", what));
+  return wrong;
+}
+
+u64 MatchPictureCheck::not_darkened(const Surface& frame, const Rect& rect) const {
+  auto colour = behind_dialog;
+  apply_gamma_rgb(runtime_, colour.data(), 1, 3);
+  u64 wrong = 0;
+  for (i32 y = rect.y; y < rect.y + rect.height; ++y) {
+    for (i32 x = rect.x; x < rect.x + rect.width; ++x) {
+      const u8 *before = pixel_at(menu_frame_, x, y), *now = pixel_at(frame, x, y);
+      for (std::size_t c = 0; c < 3; ++c) {
+        if (now[c] == darkened(before[c], colour[c])) continue;
+        ++wrong;
+        break;
+      }
+    }
+  }
+  return wrong;
 }
 
 void MatchPictureCheck::places() {
@@ -188,18 +209,17 @@ void MatchPictureCheck::places() {
   driver_.require(within(dialog, {side, 0, size_.width - side, size_.height}),
                   "the dialog leaves the area right of the column");
   point(SDL_EVENT_MOUSE_MOTION, {size_.width - 1, size_.height - 1});
-  const Surface in_play = composed();
+  driver_.require(differing(composed(), face(ButtonLook::rest), button), "the ZQ button shows in play");
   click_check_point(runtime_, button_centre());
   driver_.require(!driver_.is_open(), "a press in play opened the dialog");
   show_match_pause_menu(runtime_);
   driver_.require(match_menu_shown(runtime_), "the in-game menu's column does not show");
-  require_under_resume(driver_, layout(), "");
+  require_under_resume(driver_, layout(), driver_.where);
   check_other_windows(driver_);
   menu_frame_ = keep("menu", 2);
   if (const auto& base = runtime_.options.snapshot; !base.empty())
     write_ppm(step_snapshot(base, joined("match-menu-", size_.width, 'x', size_.height)), menu_frame_);
   driver_.match_checkpoint(3);
-  driver_.require(differing_pixels(in_play, menu_frame_, button), "the ZQ button shows in play");
 }
 
 void MatchPictureCheck::button_looks() {
@@ -209,33 +229,29 @@ void MatchPictureCheck::button_looks() {
   point(SDL_EVENT_MOUSE_BUTTON_DOWN, button_centre());
   driver_.require(!driver_.is_open(), "a press opened the dialog before its release");
   require_picture(composed(), face(ButtonLook::pressed), button, "the pressed ZQ button");
+  tick_at_click_ = runtime_.match->world.game_tick;
   point(SDL_EVENT_MOUSE_BUTTON_UP, button_centre());
   driver_.require(driver_.is_open(), "a click on the ZQ button did not open the dialog");
   driver_.require(match_menu_shown(runtime_), "the in-game menu did not stay under the dialog");
+  const settings::Locks& locks = driver_.dialog().locks;
+  driver_.require(locks.path_search_lock == settings::Lock::during_a_game &&
+                      locks.unit_limit_lock == settings::Lock::during_a_game &&
+                      locks.shared_game_lock == settings::Lock::none,
+                  "a game played alone does not lock Pathfinding cycles and Unit limit");
 }
 
 void MatchPictureCheck::dialog_over_paused_game() {
-  const auto tick = runtime_.match->world.game_tick;
   for (i32 i = 0; i < 3; ++i) {
     SDL_Delay(40);
     idle_tick(runtime_);
   }
-  driver_.require(runtime_.match->world.game_tick == tick && driver_.is_open(), "the game ran on under the dialog");
-
+  driver_.require(runtime_.match->world.game_tick == tick_at_click_ && driver_.is_open(),
+                  "the game ran on under the dialog");
   const Surface frame = keep("match", 4);
   require_picture(frame, dialog_face(), dialog, "the dialog");
-
-  // The button and as much of the column above it.
-  auto colour = behind_dialog;
-  apply_gamma_rgb(runtime_, colour.data(), 1, 3);
-  for (i32 y = button.y - button.height; y < button.y + button.height; ++y) {
-    for (i32 x = button.x; x < button.x + button.width; ++x) {
-      const u8 *before = pixel_at(menu_frame_, x, y), *now = pixel_at(frame, x, y);
-      for (std::size_t c = 0; c < 3; ++c)
-        driver_.require(now[c] == darkened(before[c], colour[c]),
-                        "the in-game menu's column is not darkened under the dialog");
-    }
-  }
+  driver_.require_same(not_darkened(frame, button), "the darkened ZQ button");
+  driver_.require(!not_darkened(frame, {button.x, button.y - button.height, button.width, button.height}),
+                  "the in-game menu's column is not darkened under the dialog");
 }
 
 // Exact with SDL's own renderer. A graphics card rounds its blends in a way of its own.
@@ -268,17 +284,17 @@ void MatchPictureCheck::presented_as_composed() {
     const base::ScopedValue below{layers.capture_under_settings, &backdrop};
     render(runtime_);
   }
+  const bool pictured = !runtime_.options.snapshot.empty();
+  if (pictured && size_.width == 640) write_layer_diagnostic(runtime_, presented);
   driver_.require(same_shape(presented, backdrop), "the settings layer has no complete native backdrop");
-  if (!runtime_.options.snapshot.empty()) {
-    write_ppm(report_folder / "native-engine-settings-backdrop.ppm", backdrop);
-    if (size_.width == 640) write_layer_diagnostic(runtime_, presented);
-  }
+  driver_.require(ui::frontend_dialogs::open_dialogs().size() == 1,  // the in-game menu
+                  "another dialog overlays the settings layer reference");
+  if (pictured) write_ppm(report_folder / "native-engine-settings-backdrop.ppm", backdrop);
   driver_.match_checkpoint(5);
-  driver_.require(ui::frontend_dialogs::open_dialogs().size() == 1, "another dialog overlays the in-game menu");
   lay_settings_over(backdrop);
   Surface composed_frame = composed();
   driver_.require(same_shape(presented, composed_frame), "the presented frame is not the composed frame's size");
-  if (exact_ && !display_gamma_table(runtime_)) require_presented(presented, composed_frame);
+  if (exact_) require_presented(presented, composed_frame);
   require_presented(presented, backdrop);
 }
 
@@ -311,8 +327,8 @@ void settings_check::over_a_match(SettingsDriver& driver) {
     check.tell_places();
     leave_for_main_menu(runtime);
   }
-  driver.open_by_shortcut("after a game");
-  driver.require(driver.dialog().locks.mod_lock == settings::Lock::none,
+  driver.tap(settings_shortcut);
+  driver.require(driver.is_open() && driver.dialog().locks.mod_lock == settings::Lock::none,
                  "Mods is locked on the main menu after a game");
   driver.tap({SDLK_ESCAPE});
   driver.require(!driver.is_open(), "Escape did not close the main menu's dialog");

@@ -43,20 +43,28 @@ class DialogCheck {
 
  private:
   std::set<std::string> texts_of_page(const std::string& name);
+  std::string_view acceleration_off() const {
+    return driver_.enough_memory() ? "Off: the processor draws and scales the view."
+                                   : "Not in use: it needs at least 2 GB of memory.";
+  }
   void change_vertical_sync();
-  void require_presentation(SDL_RendererLogicalPresentation mode, const std::string& text);
+  void require_presentation(SDL_RendererLogicalPresentation mode, const std::string& what);
   bool statistics_shown() const { return frame_clock(runtime_).stats_shown; }
 
-  // Each notes a change that has not reached the program, and goes on.
-  void expect_applied(Setting setting);
+  bool switches_groups() const {
+    return frontend_session(runtime_).preferences.visual_flags & ui::frontend_state::initialization::visual::switch_alt;
+  }
+
+  // Notes a change that has not reached the program, and goes on.
+  void expect_applied(const std::string& what);
   void choose(Setting setting, std::string_view text) {
     driver_.choose(setting, text);
-    expect_applied(setting);
+    expect_applied(joined(label_of(setting), ' ', choice_in_words(text)));
   }
-  void step(Setting setting, u32 key) {
+  void step(Setting setting, u32 key, const std::string& what) {
     driver_.focus(setting);
     driver_.tap({key});
-    expect_applied(setting);
+    expect_applied(what);
   }
 
   SettingsDriver& driver_;
@@ -65,14 +73,13 @@ class DialogCheck {
   EngineSettings expected_;
 };
 
-void DialogCheck::expect_applied(Setting setting) {
+void DialogCheck::expect_applied(const std::string& what) {
+  driver_.require(driver_.is_open(), "the dialog closed on " + what);
   const bool draft = same_settings(driver_.dialog().draft, expected_), live = same_settings(driver_.live(), expected_);
-  const bool groups =
-      frontend_session(runtime_).preferences.visual_flags & ui::frontend_state::initialization::visual::switch_alt;
-  const bool preference = groups == expected_.select_groups_without_alt;
+  const bool preference = switches_groups() == expected_.select_groups_without_alt;
   if (draft && live && preference) return;
-  driver_.faults.push_back(joined(label_of(setting), " did not take effect at once"));
-  std::cout << "engine settings discrepancy: " << driver_.faults.back() << "; draft=" << draft << "; live=" << live
+  driver_.faults.push_back(what + " did not take effect at once");
+  std::cout << "engine settings discrepancy: " << what << "; draft=" << draft << "; live=" << live
             << "; group preference=" << preference
             << "; expected graphics flags=" << expected_.game_options.visual_flags
             << "; actual graphics flags=" << driver_.live().game_options.visual_flags << std::endl;
@@ -98,7 +105,7 @@ std::set<std::string> DialogCheck::texts_of_page(const std::string& name) {
     }
     return false;
   };
-  driver_.page_down_until(collect, "the rows of " + name);
+  driver_.page_down_until(collect, name + " Page Down did not advance its rows");
   driver_.tap({SDLK_HOME});
   return texts;
 }
@@ -106,14 +113,18 @@ std::set<std::string> DialogCheck::texts_of_page(const std::string& name) {
 void DialogCheck::walk_sections() {
   const Surface first = menu_.frame();
   for (const auto& [page, name] : pages_everywhere) {
-    driver_.open_page(page);
+    driver_.click_control(page_control(page), {}, joined(name, "'s entry in the list"));
+    driver_.require(driver_.dialog().page == page, joined("a click on ", name, "'s entry did not show it"));
     const std::set<std::string> texts = texts_of_page(name);
-    for (const NamedPage& other : pages_everywhere) {
-      const bool own = other.page == page;
-      for (const Setting setting : section_settings(driver_.dialog(), other.page)) {
+    const auto require_labels = [&](Page of, bool shown) {
+      for (const Setting setting : section_settings(driver_.dialog(), of)) {
         const std::string label{setting == Setting::mod ? "OPEN MODS FOLDER" : label_of(setting)};
-        driver_.require(texts.contains(label) == own, joined(name, own ? " does not show " : " shows ", label));
+        driver_.require(texts.contains(label) == shown, joined(name, shown ? " does not show " : " shows ", label));
       }
+    };
+    require_labels(page, true);
+    for (const NamedPage& other : pages_everywhere) {
+      if (other.page != page) require_labels(other.page, false);
     }
     driver_.rest_pointer();
     const Surface shown = menu_.frame();
@@ -138,11 +149,11 @@ void DialogCheck::scroll_tall_section() {
     driver_.tap({code});
     driver_.require(driver_.scroll() == scroll, text);
   };
-  driver_.require(end > notch + page, "nine rows do not fill two views");
   wheel(centre, 1, 0, "the wheel scrolled the dialog above its top");
   wheel(centre, -1, notch, "a notch of the wheel did not scroll the dialog");
   wheel(pointer_rest, -1, notch, "the wheel outside the dialog scrolled it");
   key(SDLK_PAGEDOWN, notch + page, "Page Down did not scroll the dialog");
+  driver_.require(end > notch + page, "End did not scroll to the end");
   key(SDLK_END, end, "End did not scroll to the end");
   wheel(centre, -1, end, "the wheel scrolled the dialog past its end");
   key(SDLK_PAGEUP, end - page, "Page Up did not scroll the dialog");
@@ -155,74 +166,88 @@ void DialogCheck::scroll_tall_section() {
 void DialogCheck::change_game() {
   driver_.open_page(Page::common_tweaks);
   expected_.path_search_nodes = 2666;
-  step(Setting::pathfinding_cycles, SDLK_RIGHT);
+  step(Setting::pathfinding_cycles, SDLK_RIGHT, "Pathfinding cycles at 2x");
   driver_.require(driver_.shows("2x"), "Pathfinding cycles does not show 2x");
-  expected_.unit_limit = 300;
-  step(Setting::unit_limit, SDLK_RIGHT);
-  driver_.require(run_unit_limit(runtime_) == 300, "Unit limit did not set the next game's");
 
   driver_.open_page(Page::controls);
   expected_.wheel_zoom = false;
   choose(Setting::wheel_zoom, "OFF");
   expected_.select_groups_without_alt = true;
   choose(Setting::groups_without_alt, "ON");
-  choose(Setting::groups_without_alt, "ON");  // stays chosen
+  driver_.require(switches_groups(), "Select groups without Alt did not set SwitchAlt");
+  driver_.choose(Setting::groups_without_alt, "ON");
+  expect_applied("a second click on On");
+
+  driver_.open_page(Page::common_tweaks);
+  expected_.unit_limit = 300;
+  step(Setting::unit_limit, SDLK_RIGHT, "Unit limit one stop up");
+  driver_.require(run_unit_limit(runtime_) == 300, "Unit limit did not set the next game's");
 }
 
 // Of the game's own picture; a menu of high resolution fills the window whatever is set.
-void DialogCheck::require_presentation(SDL_RendererLogicalPresentation mode, const std::string& text) {
+void DialogCheck::require_presentation(SDL_RendererLogicalPresentation mode, const std::string& what) {
   SDL_Renderer* renderer = runtime_.sdl.renderer;
-  int output_width = 0, output_height = 0, width = 0, height = 0;
-  SDL_RendererLogicalPresentation found{};
+  int output_width = 0, output_height = 0;
   SDL_FRect rect{};
-  driver_.require(SDL_GetRenderOutputSize(renderer, &output_width, &output_height) &&
-                      SDL_GetRenderLogicalPresentation(renderer, &width, &height, &found) &&
-                      SDL_GetRenderLogicalPresentationRect(renderer, &rect),
-                  "the menu has no presentation rectangle");
-  driver_.require(width == 640 && height == 480, "the main menu's logical input canvas changed size");
+  const auto read_mode = [&] {
+    int width = 0, height = 0;
+    SDL_RendererLogicalPresentation found{};
+    driver_.require(SDL_GetRenderLogicalPresentation(renderer, &width, &height, &found),
+                    "the renderer has no logical presentation");
+    driver_.require(width == 640 && height == 480, "the main menu's logical input canvas changed size");
+    return found;
+  };
+  driver_.require(
+      SDL_GetRenderOutputSize(renderer, &output_width, &output_height) && output_width > 0 && output_height > 0,
+      "the menu's renderer has no output size");
+  const auto found = read_mode();
+  driver_.require(SDL_GetRenderLogicalPresentationRect(renderer, &rect), "the menu has no presentation rectangle");
   const f32 across = static_cast<f32>(output_width), down = static_cast<f32>(output_height);
   if (presentation_menu_shown(runtime_)) {
-    driver_.require(
-        found == SDL_LOGICAL_PRESENTATION_STRETCH && !rect.x && !rect.y && rect.w == across && rect.h == down,
-        text + ": the native menu is not mapped across the full output");
+    driver_.require(found == SDL_LOGICAL_PRESENTATION_STRETCH, what + " changed the native menu's input mapping");
+    driver_.require(!rect.x && !rect.y && rect.w == across && rect.h == down,
+                    what + " does not map the native menu across the full output");
     const Surface* composed = composed_frontend_picture(runtime_);
     driver_.require(composed && static_cast<i32>(composed->width) == output_width &&
                         static_cast<i32>(composed->height) == output_height,
-                    text + ": the native menu's composed dimensions changed");
+                    what + " changed the native menu's composed dimensions");
     {
       const base::ScopedValue own_menu{runtime_.presentations.make().menu_placed, false};
       apply_output_mode(runtime_);
-      require_presentation(mode, text);
+      require_presentation(mode, what);
     }
     apply_output_mode(runtime_);
-    driver_.require(SDL_GetRenderLogicalPresentation(renderer, &width, &height, &found) && width == 640 &&
-                        height == 480 && found == SDL_LOGICAL_PRESENTATION_STRETCH,
-                    text + ": the native menu's input mapping was not restored");
+    driver_.require(read_mode() == SDL_LOGICAL_PRESENTATION_STRETCH,
+                    what + " did not restore the native menu's input mapping");
     return;
   }
-  driver_.require(found == mode, text);
+  driver_.require(found == mode, what);
   f32 scale = std::min(across / 640, down / 480);
   if (mode == SDL_LOGICAL_PRESENTATION_INTEGER_SCALE) scale = std::floor(scale);
   const f32 wide = std::floor(scale * 640), high = std::floor(scale * 480);
   const auto near = [](f64 a, f64 b) { return std::abs(a - b) <= 0.001; };
   driver_.require(
       near(rect.w, wide) && near(rect.h, high) && near(rect.x, (across - wide) / 2) && near(rect.y, (down - high) / 2),
-      text + " changed the source menu's aspect or centered border");
+      what + " changed the source menu's aspect or centered border");
 }
 
 void DialogCheck::change_vertical_sync() {
   const Lock lock = driver_.dialog().locks.vertical_sync_lock;
   const bool software = SDL_GetRendererName(runtime_.sdl.renderer) == std::string_view{"software"};
   const bool free = !software || runtime_.options.force_capable;
-  driver_.require(lock == (free ? Lock::none : Lock::not_available_here),
-                  "Vertical sync is within reach otherwise than the renderer and --force-capable give it");
+  driver_.require((lock == Lock::none) == free,
+                  "Vertical sync is within reach otherwise than as --force-capable gives it");
+  driver_.require(free || lock == Lock::not_available_here,
+                  "Vertical sync is locked other than on the software renderer");
   if (!free) return;
   driver_.require(!driver_.waits_for_display(), "the renderer waits for the display at Off");
   driver_.focus(Setting::vertical_sync);
   driver_.require(driver_.find(driver_.row(Setting::vertical_sync), "ON").has_value(),
                   "the focus on Vertical sync did not scroll Graphics to show it");
+  driver_.require(runtime_.options.hardware_acceleration || driver_.shows(acceleration_off()),
+                  "Graphics at its end does not show Hardware acceleration's status");
   expected_.vertical_sync = true;
-  step(Setting::vertical_sync, SDLK_RIGHT);
+  step(Setting::vertical_sync, SDLK_RIGHT, "Vertical sync On");
   driver_.require(driver_.waits_for_display(), "Vertical sync On did not reach the renderer");
 }
 
@@ -231,16 +256,15 @@ void DialogCheck::change_graphics() {
   driver_.open_page(Page::graphics);
   if (!options.max_fps_given) {
     expected_.max_fps = 115;
-    step(Setting::max_frame_rate, SDLK_LEFT);
+    step(Setting::max_frame_rate, SDLK_LEFT, "Maximum frame rate one stop down");
     driver_.require(options.max_fps == 115, "Maximum frame rate did not set the frame rate");
   }
   expected_.anti_aliasing = settings::AntiAliasing::x4;
-  choose(Setting::anti_aliasing, "4x");
+  driver_.choose(Setting::anti_aliasing, "4x");
+  expect_applied("Enhanced anti-aliasing at 4x");
 
   if (!options.hardware_acceleration) {
-    const bool memory = driver_.enough_memory();
-    driver_.require(driver_.reveal(memory ? "Off: the processor draws and scales the view."
-                                          : "Not in use: it needs at least 2 GB of memory."),
+    driver_.require(driver_.reveal(acceleration_off()),
                     "Hardware acceleration's status does not say it is Off, or why not under 2 GiB");
     driver_.require(driver_.dialog().locks.acceleration_lock == driver_.acceleration_lock_of_machine(),
                     "Hardware acceleration is not locked as the renderer and the memory give it");
@@ -272,27 +296,27 @@ void DialogCheck::change_language() {
   driver_.open_page(Page::language);
   driver_.require(driver_.shows("Needs modern fonts"), "Text size is not locked while the modern fonts are Off");
   driver_.require(plays_in("en", "English"), "a named preferences file does not play in English");
-  driver_.choose(Setting::language, "English");
+  driver_.click_control(driver_.row(Setting::language), "English", "Language's field");
   driver_.require(driver_.dialog().open_choice_row == driver_.row(Setting::language),
                   "a click on Language's field did not open its list");
   driver_.click_control(control::none, "Deutsch", "Language's Deutsch");
   expected_.language = "de";
-  expect_applied(Setting::language);
+  expect_applied("Language Deutsch");
   driver_.require(plays_in("de", "German") && driver_.dialog().open_choice_row == control::none,
                   "Language Deutsch did not put German in effect at once");
   expected_.language = "en";
-  step(Setting::language, SDLK_LEFT);
+  step(Setting::language, SDLK_LEFT, "Language English");
   driver_.require(plays_in("en", "English"), "Language English did not put English back");
 
   expected_.modern_fonts = true;
   choose(Setting::modern_fonts, "ON");
   driver_.require(!driver_.shows("Needs modern fonts"), "Text size stayed locked with the modern fonts On");
   expected_.text_size = 90;
-  step(Setting::text_size, SDLK_RIGHT);
+  step(Setting::text_size, SDLK_RIGHT, "Text size a stop up");
   driver_.require(game_text_style(runtime_.settings.get(), runtime_.options).size_percent == 90 && driver_.shows("90%"),
                   "Text size a stop up did not reach the text style");
   expected_.text_shadow = false;
-  step(Setting::font_shadow, SDLK_LEFT);
+  step(Setting::font_shadow, SDLK_LEFT, "Font shadow Off");
   const auto style = game_text_style(runtime_.settings.get(), runtime_.options);
   driver_.require(style.modern && style.outline && !style.shadow, "Font shadow Off did not reach the text style");
 }
@@ -333,22 +357,28 @@ void DialogCheck::take_back() {
                   "Cancel did not put back the settings the dialog opened with");
   driver_.require(driver_.saved() == file, "Cancel changed the preferences file");
 
-  for (const u32 key : {SDLK_ESCAPE, SDLK_RETURN}) {
-    driver_.open_by_shortcut("for Restore defaults");
+  const auto restore_defaults = [this](const char* what) {
+    driver_.open_by_shortcut(what);
     driver_.click_control(control::restore, "RESTORE DEFAULTS", "Restore defaults");
-    driver_.require(driver_.is_open() && same_settings(driver_.live(), driver_.defaults()) && !statistics_shown(),
-                    "Restore defaults did not reset every setting at once");
-    driver_.require(!driver_.waits_for_display(), "Restore defaults did not stop the renderer waiting");
-    require_presentation(SDL_LOGICAL_PRESENTATION_LETTERBOX,
-                         "Restore defaults did not letterbox the source main menu again");
-    driver_.tap({key});
-    if (key == SDLK_RETURN) expected_ = driver_.defaults();
-    driver_.require(!driver_.is_open() && same_settings(driver_.live(), expected_) &&
-                        driver_.waits_for_display() == expected_.vertical_sync,
-                    key == SDLK_RETURN ? "Enter after Restore defaults did not keep the defaults"
-                                       : "Escape after Restore defaults did not put the settings back");
-  }
+  };
+  restore_defaults("for Restore defaults");
+  driver_.require(driver_.is_open() && same_settings(driver_.live(), driver_.defaults()) && !statistics_shown(),
+                  "Restore defaults did not reset every setting at once");
+  driver_.require(!driver_.waits_for_display(), "Restore defaults did not stop the renderer waiting");
+  require_presentation(SDL_LOGICAL_PRESENTATION_LETTERBOX,
+                       "Restore defaults did not letterbox the source main menu again");
+  driver_.tap({SDLK_ESCAPE});
+  driver_.require(!driver_.is_open() && same_settings(driver_.live(), expected_),
+                  "Escape after Restore defaults did not put the settings back");
+  driver_.require(driver_.waits_for_display() == expected_.vertical_sync,
+                  "Escape after Restore defaults did not put Vertical sync back");
+
+  restore_defaults("for Restore defaults and OK");
+  driver_.tap({SDLK_RETURN});
+  driver_.require(!driver_.is_open() && same_settings(driver_.live(), driver_.defaults()),
+                  "Enter after Restore defaults did not keep the defaults");
   driver_.require(driver_.saved_engine_keys().empty(), "Restore defaults and OK left settings in the file");
+  driver_.require(!driver_.waits_for_display(), "Restore defaults and OK left the renderer waiting");
   driver_.require(driver_.saved_switch_alt() == 0u, "Restore defaults did not save SwitchAlt off");
 }
 
@@ -356,6 +386,7 @@ void DialogCheck::take_back() {
 
 void settings_check::dialog_on_menu(SettingsDriver& driver) {
   driver.tell("the dialog's sections and controls");
+  const base::ScopedValue keys{driver.keys, std::string{"a key in the dialog"}};
   DialogCheck check{driver};
   check.open();
   check.walk_sections();

@@ -15,6 +15,7 @@
 #include "checks/engine-settings/settings-check.h"
 #include "checks/engine-settings/settings-driver.h"
 #include "checks/headless/headless-match.h"
+#include "platform/graphics/render-probe.h"
 
 namespace zq::app {
 namespace {
@@ -63,15 +64,16 @@ void anti_aliasing(SettingsDriver& driver) {
     return frame;
   };
   const Surface plain = drawn_with(AntiAliasing::off);
-  constexpr std::pair<AntiAliasing, u32> levels[] = {
-      {AntiAliasing::x2, 2}, {AntiAliasing::x4, 4}, {AntiAliasing::x8, 8}, {AntiAliasing::x16, 16}};
+  constexpr std::pair<AntiAliasing, u32> levels[] = {{AntiAliasing::x2, 2},
+                                                     {AntiAliasing::x4, 4},
+                                                     {AntiAliasing::x8, 8},
+                                                     {AntiAliasing::x16, 16},
+                                                     {AntiAliasing::off, 1}};
   for (const auto& [level, samples] : levels) {
-    const bool changed = differing_pixels(drawn_with(level), plain);
-    driver.require(changed && finest_supersampling(driver.runtime) == samples,
-                   joined("enhanced anti-aliasing did not set the units' drawing to ", samples, "x"));
+    const bool finer = differing_pixels(drawn_with(level), plain);
+    driver.require(finer == (samples > 1) && finest_supersampling(driver.runtime) == samples,
+                   "enhanced anti-aliasing did not set the units' drawing");
   }
-  driver.require(!differing_pixels(drawn_with(AntiAliasing::off), plain),
-                 "enhanced anti-aliasing did not go off again");
 }
 
 void anti_aliasing_by_dialog(SettingsDriver& driver) {
@@ -84,40 +86,58 @@ void anti_aliasing_by_dialog(SettingsDriver& driver) {
   driver.choose(Setting::anti_aliasing, "4x");
   require_units_at(4, "Enhanced anti-aliasing at 4x did not draw units finer");
   driver.click_control(settings::control::restore, {}, "Restore defaults");
-  require_units_at(1, "Restore defaults did not draw units plainly again");
+  require_units_at(1, "Restore defaults did not reset every setting at once");
   driver.click_control(settings::control::cancel, {}, "Cancel");
   resume_match_pause(driver.runtime);
 }
 
 void vertical_sync(SettingsDriver& driver) {
+  namespace probe = platform::render_probe;
   Runtime& runtime = driver.runtime;
-  const bool software = SDL_GetRendererName(runtime.sdl.renderer) == std::string_view{"software"};
-  const auto waits = [&](bool expected) {
-    return driver.waits_for_display() == expected && frame_clock(runtime).vertical_sync == expected;
+  const std::string_view renderer = SDL_GetRendererName(runtime.sdl.renderer);
+  const bool software = renderer == probe::software_renderer;
+  const auto reachable = [&](bool forced) {
+    return (!software || forced) && !probe::vertical_sync_resets_device(renderer) &&
+           !engine_settings_state(runtime).vertical_sync_failed;
   };
-  driver.require(waits(false), "the renderer waits for the display with Vertical sync Off");
-  for (const bool forced : {runtime.options.force_capable, false}) {
-    const base::ScopedValue capable{runtime.options.force_capable, forced};
+  const auto require_waits = [&](bool expected, const char* text) {
+    driver.require(driver.waits_for_display() == expected && frame_clock(runtime).vertical_sync == expected, text);
+  };
+  const auto choose = [&](bool on) { driver.set(&EngineSettings::vertical_sync, on); };
+
+  if (const RendererHost* host = renderer_host(runtime))
+    driver.require(host->facts.renderer == renderer,
+                   "the vertical sync capability names a different renderer than its SDL target");
+  require_waits(false, "the renderer waits for the display with Vertical sync Off");
+  const bool free = reachable(runtime.options.force_capable);
+  settings::AccelerationStatus status;
+  driver.require(acceleration_report(runtime, status).vertical_sync_unavailable != free,
+                 "Vertical sync reachability does not follow the live renderer's capability");
+  choose(true);
+  require_waits(free, "Vertical sync On did not reach the renderer as its lock allows");
+  choose(false);
+  require_waits(false, "Vertical sync Off did not stop the renderer waiting");
+  {
+    const base::ScopedValue capable{runtime.options.force_capable, false};
     update_render_tier(runtime);
-    const bool reachable = (!software || forced) && !engine_settings_state(runtime).vertical_sync_failed;
+    const bool free_alone = reachable(false);
+    choose(true);
+    require_waits(free_alone, "Vertical sync without the test override did not follow the live renderer");
+    const settings::Locks locks = engine_settings_locks(runtime);
+    driver.require(locks.vertical_sync_lock == (free_alone ? Lock::none : Lock::not_available_here),
+                   "the live renderer's Vertical sync lock does not follow its capability");
+    choose(false);
+    require_waits(false, "Vertical sync Off without the test override did not stop the renderer waiting");
     driver.require(
-        engine_settings_locks(runtime).vertical_sync_lock == (reachable ? Lock::none : Lock::not_available_here),
-        "the live renderer's Vertical sync lock does not follow its capability");
-    driver.set(&EngineSettings::vertical_sync, true);
-    driver.require(waits(reachable), "Vertical sync On did not reach the renderer as its lock allows");
-    driver.set(&EngineSettings::vertical_sync, false);
-    driver.require(waits(false), "Vertical sync Off did not stop the renderer waiting");
-    const Lock machine =
-        runtime.options.hardware_acceleration ? Lock::set_on_command_line : driver.acceleration_lock_of_machine();
-    driver.require(engine_settings_locks(runtime).acceleration_lock == machine,
-                   "Hardware acceleration is not locked as the live renderer gives it");
+        !software || runtime.options.hardware_acceleration || locks.acceleration_lock == Lock::not_available_here,
+        "SDL's software renderer under the dummy video driver does not lock both rows");
   }
   update_render_tier(runtime);
 }
 
 void acceleration_options(SettingsDriver& driver) {
   Runtime& runtime = driver.runtime;
-  for (const auto level : {HardwareAcceleration::full, HardwareAcceleration::basic, HardwareAcceleration::off}) {
+  for (const auto level : {HardwareAcceleration::off, HardwareAcceleration::full, HardwareAcceleration::basic}) {
     const base::ScopedValue option{runtime.options.hardware_acceleration, level};
     driver.require(engine_settings_locks(runtime).acceleration_lock == Lock::set_on_command_line,
                    "an acceleration flag does not lock Hardware acceleration");
@@ -147,7 +167,16 @@ class AccelerationCheck {
   bool says(std::initializer_list<AccelerationState> states) const {
     return std::ranges::count(states, acceleration_status(runtime_).state);
   }
-  void choose(std::string_view level) { driver_.choose(Setting::hardware_acceleration, level); }
+  bool reveal(const std::function<bool()>& found) {
+    return driver_.page_down_until(found, "Page Down did not reveal the requested Graphics control or status");
+  }
+  void choose(std::string_view level) {
+    driver_.require(driver_.is_open(), "the dialog is not open");
+    const i32 control = driver_.row(Setting::hardware_acceleration);
+    driver_.require(reveal([&] { return driver_.find(control, level).has_value(); }),
+                    "a control of the dialog does not show");
+    driver_.click_part(driver_.find(control, level), std::string{level});
+  }
   void off_and_on() {
     choose("Off");
     driver_.require(!accelerated(), "Off did not switch the accelerated tier off");
@@ -178,12 +207,14 @@ void AccelerationCheck::tiers() {
   driver_.require(flat_painter(runtime_) == FramePainter::card,
                   "Hardware acceleration Full did not draw in the full tier at once");
   refresh_engine_settings_dialog(runtime_);
-  driver_.require(says({full}) && driver_.reveal("Full in use: the graphics card draws the view."),
-                  "Hardware acceleration Full does not say it is in use");
+  const auto told = [this] { return driver_.shows("Full in use: the graphics card draws the view."); };
+  driver_.require(says({full}) && reveal(told), "Hardware acceleration Full does not say it is in use");
+  choose("Off");
+  driver_.require(!accelerated(), "Hardware acceleration Off did not draw in the standard tier at once");
 }
 
 void AccelerationCheck::retries() {
-  off_and_on();
+  choose("Basic");
   drop();
   driver_.require(
       says({AccelerationState::driver_failed}) && !accelerated() && !acceleration_status(runtime_).setting_locked,
@@ -232,8 +263,13 @@ void settings_check::output_obeys(SettingsDriver& driver) {
   driver.require(engine_settings_state(runtime).installation_ini.empty(), "the installation's brunma.ini was read");
   driver.require(run_unit_limit(runtime) == driver.live().unit_limit,
                  "the next game's unit limit is not the setting's");
+  const base::ScopedValue keys{driver.keys, std::string{"an event"}};
   driver.tap({SDLK_ESCAPE, 0, true});
   start_benchmark_skirmish(runtime);
+  const settings::Locks locks = engine_settings_locks(runtime);
+  driver.require(locks.path_search_lock == Lock::during_a_game && locks.unit_limit_lock == Lock::during_a_game &&
+                     locks.shared_game_lock == Lock::none,
+                 "a game played alone does not lock Pathfinding cycles and Unit limit");
 
   frame_rate(driver);
   anti_aliasing(driver);
@@ -246,10 +282,10 @@ void settings_check::output_obeys(SettingsDriver& driver) {
     check.retries();
     check.restore_defaults();
   }
-  for (const bool shown : {true, false}) {
-    driver.set(&EngineSettings::frame_stats, shown);
-    driver.require(frame_clock(runtime).stats_shown == shown, "the panel does not follow Show performance statistics");
-  }
+  driver.set(&EngineSettings::frame_stats, true);
+  driver.require(frame_clock(runtime).stats_shown, "Show performance statistics did not show the panel");
+  driver.set(&EngineSettings::frame_stats, false);
+  driver.require(!frame_clock(runtime).stats_shown, "Show performance statistics did not hide the panel");
 }
 
 }  // namespace zq::app

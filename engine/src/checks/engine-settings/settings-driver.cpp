@@ -25,6 +25,16 @@ using platform::preferences::Map;
 using settings::Setting;
 using Part = SettingsDriver::Part;
 
+namespace {
+
+std::string of(std::string_view name) { return joined(name, name.ends_with('s') ? "'" : "'s"); }
+
+}  // namespace
+
+std::string choice_in_words(std::string_view text) {
+  return std::string{text == "ON" ? "On" : text == "OFF" ? "Off" : text};
+}
+
 bool same_settings(settings::EngineSettings a, settings::EngineSettings b) {
   constexpr u16 switch_alt = ui::frontend_state::initialization::visual::switch_alt;
   for (settings::EngineSettings* one : {&a, &b}) {
@@ -150,19 +160,18 @@ void SettingsDriver::tap(const KeyStroke& stroke) {
 void SettingsDriver::turn_wheel(MapPoint at, f32 notches, bool flipped) {
   SDL_Event event = check_wheel_event(runtime, static_cast<f32>(at.x), static_cast<f32>(at.y), notches, flipped);
   dispatch_event(runtime, event, running);
-  require(running, "the wheel ended the run");
+  require(running, is_open() ? "the wheel in the dialog ended the run" : "an event ended the run");
 }
 
 void SettingsDriver::open_by_shortcut(const std::string& what) {
   tap(settings_shortcut);
-  require(is_open(), "the shortcut did not open the dialog " + what);
+  require(is_open(), joined("the shortcut did not open the dialog", what.empty() ? "" : " ", what));
   if (runtime.state.screen != Screen::match) rest_pointer();
 }
 
-void SettingsDriver::open_page(settings::Page page) {
-  const std::string entry = joined(page_name(page), "'s entry");
-  click_part(find(page_control(page)), entry);
-  require(dialog().page == page, "a click on " + entry + " did not show it");
+void SettingsDriver::open_page(settings::Page page, const std::string& otherwise) {
+  click_control(page_control(page), {}, of(page_name(page)) + " entry");
+  require(dialog().page == page, otherwise);
 }
 
 void SettingsDriver::click_part(const std::optional<Part>& part, const std::string& what) {
@@ -174,12 +183,12 @@ void SettingsDriver::click_part(const std::optional<Part>& part, const std::stri
 void SettingsDriver::click_control(i32 control, std::string_view text, const std::string& what) {
   require(is_open(), "the dialog closed before " + what);
   const auto seen = [&] { return find(control, text).has_value(); };
-  if (!seen() && control >= settings::control::first_row) page_down_until(seen, what);
+  if (!seen() && control >= settings::control::first_row) page_down_until(seen, "Page Down did not reveal " + what);
   click_part(find(control, text), what);
 }
 
 void SettingsDriver::choose(Setting setting, std::string_view text) {
-  click_control(row(setting), text, joined(label_of(setting), "'s ", text));
+  click_control(row(setting), text, joined(of(label_of(setting)), ' ', choice_in_words(text)));
 }
 
 void SettingsDriver::focus(Setting setting) {
@@ -191,18 +200,18 @@ void SettingsDriver::focus(Setting setting) {
   require(dialog().focused == control, joined("Down never reached ", label_of(setting)));
 }
 
-bool SettingsDriver::page_down_until(const std::function<bool()>& found, const std::string& what) {
+bool SettingsDriver::page_down_until(const std::function<bool()>& found, const std::string& otherwise) {
   for (tap({SDLK_HOME}); !found();) {
     const i32 before = scroll();
     if (before >= scroll_limit()) return false;
     tap({SDLK_PAGEDOWN});
-    require(scroll() > before, "Page Down did not reveal " + what);
+    require(scroll() > before, otherwise);
   }
   return true;
 }
 
 bool SettingsDriver::reveal(std::string_view text) {
-  return page_down_until([&] { return shows(text); }, std::string{text});
+  return page_down_until([&] { return shows(text); }, joined("Page Down did not reveal ", text));
 }
 
 void SettingsDriver::change_draft(const std::function<void(settings::EngineSettings&)>& change) {
@@ -245,8 +254,8 @@ Surface StillMenu::presented() const {
   return presented_frame(runtime_);
 }
 
-void StillMenu::snapshot(std::string_view name, std::string_view checkpoint) const {
-  if (!runtime_.options.snapshot.empty()) write_ppm(step_snapshot(runtime_.options.snapshot, name), presented());
+void StillMenu::keep(std::string_view name, std::string_view checkpoint) const {
+  if (!runtime_.options.snapshot.empty()) write_ppm(step_snapshot(runtime_.options.snapshot, name), frame());
   capture_native_ui_aspects(runtime_, checkpoint);
 }
 

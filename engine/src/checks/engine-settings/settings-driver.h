@@ -36,6 +36,8 @@ inline constexpr NamedPage pages_everywhere[] = {{settings::Page::mods, "mods"},
                                                  {settings::Page::gameplay, "gameplay"},
                                                  {settings::Page::developer, "developer"}};
 
+std::string choice_in_words(std::string_view text);  // "ON" as "On"; others stay
+
 // Only the second copy of the switch for groups, among the flags of the game's own, may be behind.
 bool same_settings(settings::EngineSettings a, settings::EngineSettings b);
 
@@ -46,6 +48,9 @@ class SettingsDriver : public ScreenDriver {
   explicit SettingsDriver(Runtime& program) : ScreenDriver(program, "engine settings check") {}
 
   void require(bool fulfilled, const std::string& text) const { ScreenDriver::require(fulfilled, text + where); }
+  void require_same(u64 differing, const std::string& what) const {
+    ScreenDriver::require(!differing, joined(what, where, ": ", differing, " pixels differ"));
+  }
 
   // --- The settings ---
   const settings::EngineSettings& live() const { return engine_settings(runtime); }
@@ -90,21 +95,22 @@ class SettingsDriver : public ScreenDriver {
   void let_go(const KeyStroke& stroke);
   void tap(const KeyStroke& stroke);
   void turn_wheel(MapPoint at, f32 notches, bool flipped = false);
-  void open_by_shortcut(const std::string& what);
-  void open_page(settings::Page page);
+  void open_by_shortcut(const std::string& what = {});
+  void open_page(settings::Page page, const std::string& otherwise = "a click on a section's entry did not show it");
   void click_part(const std::optional<Part>& part, const std::string& what);
   void click_control(i32 control, std::string_view text, const std::string& what);  // a row is looked for
   void choose(settings::Setting setting, std::string_view text);
   void focus(settings::Setting setting);
   // From the top of the page downward, until `found` says so. False at its end.
-  bool page_down_until(const std::function<bool()>& found, const std::string& what);
+  bool page_down_until(const std::function<bool()>& found, const std::string& otherwise);
   bool reveal(std::string_view text);
   void change_draft(const std::function<void(settings::EngineSettings&)>& change);  // takes effect at once
 
-  std::string where;  // ends each verdict
+  std::string where;          // ends each verdict
+  std::string keys{"a key"};  // in the verdict on one that ends the run
 
  private:
-  void require_running() const { require(running, "a key ended the run"); }
+  void require_running() const { ScreenDriver::require(running, keys + " ended the run"); }
 };
 
 // The main menu with its clock held, and its sparks in the same places in each picture.
@@ -113,8 +119,8 @@ class StillMenu {
   explicit StillMenu(SettingsDriver& driver);
   Surface frame() const;  // without the pointer
   Surface presented() const;
-  // Only when the run is asked for one. `checkpoint` names the pictures at other aspects.
-  void snapshot(std::string_view name, std::string_view checkpoint) const;
+  // When the run is asked for pictures. `checkpoint` names those at other aspects.
+  void keep(std::string_view name, std::string_view checkpoint) const;
 
  private:
   Runtime& runtime_;

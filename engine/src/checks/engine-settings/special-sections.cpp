@@ -39,27 +39,28 @@ bool counts_hacks(const SettingsDriver& driver, i32 active) {
   return driver.shows(joined("Show Active Only (", active, '/', data::mod_profile::standard_hacks().size(), ')'));
 }
 
-void open_area(SettingsDriver& driver, const std::string& area, const std::string& hack) {
-  driver.require(driver.reveal(area), "Developer Mode does not list the area " + area);
-  driver.click_part(driver.last_labelled(area), "area " + area);
-  driver.require(driver.reveal(hack), "a click on the area " + area + " did not open it");
+void click_shown(SettingsDriver& driver, const std::optional<SettingsDriver::Part>& part, const std::string& what) {
+  driver.require(part.has_value(), "Developer Mode shows no " + what);
+  driver.click_part(part, what);
 }
 
 void switch_hack_on(SettingsDriver& driver, const std::string& hack) {
-  driver.click_part(driver.hack_switch(hack, "ON"), "switch of " + hack);
+  click_shown(driver, driver.hack_switch(hack, "ON"), "switch of " + hack);
 }
 
 void switch_hacks_on(SettingsDriver& driver) {
   Runtime& runtime = driver.runtime;
-  const std::string rule = "Attack Wave Size", display = "Whiteboard";
+  const std::string first_area = "AI", rule = "Attack Wave Size", display_area = "Interface", display = "Whiteboard";
   const auto own = static_cast<i32>(
       std::ranges::count(engine_settings_state(runtime).layers.base_states, true, &data::mod_profile::HackState::on));
   driver.open_by_shortcut("for Developer Mode");
-  driver.open_page(Page::developer);
-  driver.require(driver.shows("Enable Developer Mode") && counts_hacks(driver, own),
-                 "Developer does not show its switches with the game's own rules alone on");
+  driver.open_page(Page::developer, "Developer did not show");
+  driver.require(
+      driver.shows("Enable Developer Mode") && driver.shows("Show performance statistics") && counts_hacks(driver, own),
+      "Developer does not show its switches with no hack on");
   driver.require(!driver.shows(rule), "an area of Developer Mode starts open");
-  open_area(driver, "AI", rule);
+  click_shown(driver, driver.last_labelled(first_area), "first area");
+  driver.require(driver.reveal(rule), "a click on an area did not open it");
   switch_hack_on(driver, rule);
   driver.require(driver.dialog().draft.hack_overrides.empty() && !mod_profile(runtime),
                  "a hack's switch took a change while Developer Mode was off");
@@ -69,7 +70,9 @@ void switch_hacks_on(SettingsDriver& driver) {
   driver.require(
       mod_profile(runtime) && mod_profile(runtime)->match_rules.ai_attack_wave_size.on && counts_hacks(driver, own + 1),
       "a rule hack turned on did not play at once with no match running");
-  open_area(driver, "Interface", display);
+  driver.require(driver.reveal(display_area), "Developer Mode does not list the display area");
+  click_shown(driver, driver.last_labelled(display_area), "display area");
+  driver.require(driver.reveal(display), "the display area did not open");
   switch_hack_on(driver, display);
   driver.require(ui_rules(runtime).whiteboard.on && driver.dialog().draft.hack_overrides.size() == 2,
                  "a display hack turned on did not show at once");
@@ -145,7 +148,7 @@ ModsCheck::~ModsCheck() {
 i32 ModsCheck::control_of(const std::string& folder) const {
   const auto rows = mod_rows(driver_.dialog());
   const auto row = std::ranges::find(rows, offered_mod(driver_.dialog(), folder), &settings::ModRow::mod);
-  driver_.require(row != rows.end(), "Mods does not list " + folder);
+  driver_.require(row != rows.end(), "Mods does not list the stored picked folder");
   return control::first_row + static_cast<i32>(row - rows.begin());
 }
 
@@ -168,15 +171,15 @@ void ModsCheck::question() {
           mod_row_text(driver_.dialog(), offered_mod(driver_.dialog(), picked_)).name == "Picked folder check" &&
           driver_.shows("OPEN MODS FOLDER"),
       "Mods does not list No Mod played first and the stored picked folder by its title");
-  driver_.click_control(control_of(picked_), {}, "row of the picked folder");
+  driver_.click_control(control_of(picked_), {}, "the picked folder's row");
   driver_.require(asks() && driver_.shows("SWITCH MOD") && driver_.find(control::question_yes, "SWITCH"),
                   "a click on another mod's row did not ask the Switch Mod question");
-  menu_.snapshot("menu-dialog-mod-question", "runtime_engine_settings_dialog_check-checkpoint-1");
+  menu_.keep("menu-dialog-mod-question", "runtime_engine_settings_dialog_check-checkpoint-1");
   driver_.tap({SDLK_ESCAPE});
   driver_.require(driver_.is_open() && mod_unchanged(),
                   "Escape on the question did not put it away and keep the Mod as it was");
-  driver_.click_control(control_of(picked_), {}, "row of the picked folder");
-  driver_.click_control(control::question_no, "CANCEL", "CANCEL of the question");
+  driver_.click_control(control_of(picked_), {}, "the picked folder's row");
+  driver_.click_control(control::question_no, "CANCEL", "the question's CANCEL");
   driver_.require(mod_unchanged(), "CANCEL changed the Mod");
   click_cancel(driver_);
 }
@@ -187,7 +190,7 @@ void ModsCheck::command_line_lock() {
   driver_.require(driver_.dialog().locks.mod_lock == Lock::set_on_command_line &&
                       driver_.shows("The command line chose this run's mod."),
                   "--base-game does not lock Mods and say so");
-  menu_.snapshot("menu-dialog-mod-locked", "runtime_engine_settings_dialog_check-checkpoint-2");
+  menu_.keep("menu-dialog-mod-locked", "runtime_engine_settings_dialog_check-checkpoint-2");
   const auto rows = open_rows(driver_.dialog());
   driver_.click_part(SettingsDriver::Part{row_of(rows, control_of(picked_))->control_rect, {}}, "locked row");
   for (const u32 key : {SDLK_DOWN, SDLK_SPACE, SDLK_Y}) driver_.tap({key});
@@ -201,8 +204,8 @@ void ModsCheck::switch_away() {
                       store_.values.contains(picked_key),
                   "the picked folder stored does not play");
   open_mods("over the picked folder played");
-  driver_.click_control(control_of({}), {}, "row of No Mod");
-  driver_.click_control(control::question_yes, "SWITCH", "SWITCH of the question");
+  driver_.click_control(control_of({}), {}, "No Mod's row");
+  driver_.click_control(control::question_yes, "SWITCH", "the question's SWITCH");
   const auto file = driver_.saved();
   driver_.require(runtime_.state.quit && runtime_.state.soft_restart && !driver_.is_open() && !file.contains(mod_key) &&
                       !file.contains(picked_key),
@@ -291,14 +294,13 @@ void settings_check::touch_section(SettingsDriver& driver) {
   const base::ScopedValue touch{runtime.options.touch_controls, true};
   const base::ScopedValue source{engine_settings_state(runtime).pointer_is_touch, false};
   driver.open_by_shortcut("with touch controls");
-  const auto top = [&](Page page) {
-    const auto entry = driver.find(page_control(page));
-    driver.require(entry.has_value(), joined("the dialog opened with touch controls does not list ", page_name(page)));
-    return entry->rect.y;
-  };
-  driver.require(top(Page::graphics) < top(Page::touch) && top(Page::touch) < top(Page::developer),
+  const auto graphics = driver.find(page_control(Page::graphics)), touch_entry = driver.find(page_control(Page::touch)),
+             developer = driver.find(page_control(Page::developer));
+  driver.require(touch_entry.has_value(), "the dialog opened with touch controls does not list Touch");
+  driver.require(graphics && developer && touch_entry->text == "Touch" && graphics->rect.y < touch_entry->rect.y &&
+                     touch_entry->rect.y < developer->rect.y,
                  "Touch is not listed between Graphics and Developer");
-  driver.open_page(Page::touch);
+  driver.open_page(Page::touch, "Touch did not show");
   for (const char* text :
        {"One-finger drag", "Automatic", "Hold delay", "350 ms", "QUEUE and ADD", "Stay on", "Haptics"})
     driver.require(driver.shows(text), joined("Touch does not show ", text));

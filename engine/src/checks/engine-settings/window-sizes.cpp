@@ -1,9 +1,12 @@
 // What the window shows of the main menu and the dialog, in each size, against what the program has composed.
 #include <cmath>
 
+#include "app/core/options/options.h"
+#include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/settings/menu-host.h"
+#include "checks/aspects/native-aspects.h"
 #include "checks/engine-settings/settings-check.h"
 #include "checks/engine-settings/settings-driver.h"
 
@@ -45,6 +48,7 @@ class WindowCheck {
  private:
   void require_filled_window();
   void compare(const std::string& what, const std::string& picture);
+  void keep(const std::string& picture);
   void scroll_graphics();
   void open_developer_rows();
 
@@ -60,7 +64,7 @@ class WindowCheck {
 void WindowCheck::require_filled_window() {
   int width = 0, height = 0;
   SDL_GetWindowSizeInPixels(runtime_.sdl.window, &width, &height);
-  driver_.require(width == size_.width && height == size_.height, "the window is not " + label_);
+  if (width != size_.width || height != size_.height) driver_.fail("the window is not " + label_);
   driver_.require(SDL_GetRenderLogicalPresentationRect(runtime_.sdl.renderer, &rect_),
                   "the main menu has no presentation rectangle");
   if (native_frontend_shown(runtime_)) {
@@ -81,17 +85,24 @@ void WindowCheck::compare(const std::string& what, const std::string& picture) {
   Surface reference = menu_.frame();
   if (native_frontend_shown(runtime_)) {
     reference = *composed_frontend_picture(runtime_);
-    driver_.require(
-        static_cast<i32>(reference.width) == size_.width && static_cast<i32>(reference.height) == size_.height,
-        "the native main menu's reference does not match the output size");
+    if (static_cast<i32>(reference.width) != size_.width || static_cast<i32>(reference.height) != size_.height)
+      driver_.fail("the native main menu's reference does not match the output size");
   }
   apply_gamma_rgb(runtime_, reference.pixels.data(), reference.pixels.size() / 3, 3);
   const Surface window = menu_.presented();
-  driver_.require(!native_frontend_shown(runtime_) || same_shape(window, reference),
-                  "the window does not show the complete native main menu frame");
-  const u64 wrong = letterbox_differences(window, reference, rect_, size_.width);
-  menu_.snapshot(picture + '-' + label_, "runtime_engine_settings_dialog_check-checkpoint-3");
-  driver_.require(!wrong, joined(wrong, " pixels differ: the window does not show ", what));
+  if (native_frontend_shown(runtime_) && !same_shape(window, reference))
+    driver_.fail("the window does not show the complete native main menu frame");
+  driver_.require_same(letterbox_differences(window, reference, rect_, size_.width),
+                       "the window does not show " + what);
+  keep(picture);
+}
+
+void WindowCheck::keep(const std::string& picture) {
+  if (runtime_.options.snapshot.empty()) return;
+  send_check_pointer(runtime_, SDL_EVENT_MOUSE_MOTION, {639, 479});
+  write_ppm(step_snapshot(runtime_.options.snapshot, picture + '-' + label_), menu_.presented());
+  capture_native_ui_aspects(runtime_, "runtime_engine_settings_dialog_check-checkpoint-3");
+  driver_.rest_pointer();
 }
 
 void WindowCheck::scroll_graphics() {
@@ -104,26 +115,31 @@ void WindowCheck::scroll_graphics() {
 
 void WindowCheck::open_developer_rows() {
   const std::string area = "AI", hack = "Attack Wave Size";
-  const auto click = [this](const std::string& text) { driver_.click_part(driver_.last_labelled(text), text); };
-  click(area);
+  const auto click = [this](const std::optional<SettingsDriver::Part>& part, const std::string& what) {
+    driver_.require(part.has_value(), "Developer Mode shows no " + what);
+    driver_.click_part(part, what);
+  };
+  const auto click_label = [&](const std::string& text) { click(driver_.last_labelled(text), text); };
+  click_label(area);
   compare("Developer Mode with an area open", "menu-dialog-developer-area");
-  driver_.choose(settings::Setting::developer_mode, "ON");
+  click(driver_.find(driver_.row(settings::Setting::developer_mode), "ON"), "Enable Developer Mode's On");
   compare("Developer Mode on", "menu-dialog-developer-on");
-  click(hack);
-  driver_.click_part(driver_.hack_switch(hack, "ON"), "switch of " + hack);
+  click_label(hack);
+  click(driver_.hack_switch(hack, "ON"), "rule hack's switch");
   compare("Developer Mode with a rule hack open and on", "menu-dialog-developer-hack");
-  click(hack);
-  click(area);
+  click_label(hack);
+  click_label(area);
 }
 
 void WindowCheck::run() {
   require_filled_window();
-  const auto button = settings_menu_button(runtime_);
+  const auto button = settings_menu_button(runtime_);  // empty when it isn't shown
   driver_.require(button.x == 596 && button.y == 436, "the ZQ button is not in the picture's bottom-right corner");
   compare("the main menu with its ZQ button", "menu");
   click_check_point(runtime_, {button.x + button.width / 2, button.y + button.height / 2});
   driver_.require(driver_.is_open(), "a click on the ZQ button did not open the dialog");
   for (const auto& [page, name] : pages_everywhere) {
+    driver_.require(driver_.find(page_control(page)).has_value(), "the dialog has no entry for a section");
     driver_.open_page(page);
     compare(joined("the dialog's ", name), joined("menu-dialog-", name));
     if (page == Page::graphics) scroll_graphics();

@@ -204,8 +204,7 @@ void check_unit_language(Runtime& runtime) {
   const Language* language = check.language = data::languages::find_by_tag(tag);
   check.require(language, "names no language the game knows:", tag);
   const std::string_view shown = shown_language(runtime).tag;
-  check.require(shown == language->tag,
-                "shows " + std::string{shown} + ", not " + tag + ": choose that language in the options first");
+  check.require(shown == language->tag, "shows " + std::string{shown} + ", not " + tag);
   check.start_skirmish();
 
   const std::vector<Button> buttons = check.open_first_page();

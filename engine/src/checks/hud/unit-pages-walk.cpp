@@ -94,7 +94,11 @@ struct PageWalk {
     ui::frontend_renderer::stretch(column, whole, frame, whole);
     write_ppm(report_folder / (name + ".ppm"), column);
     if (word != "page1" || (run.size != "1920x1080" && run.size != "1280x720")) return;
-    write_png(report_folder / (name + ".png"), frame);
+    try {
+      write_png(report_folder / (name + ".png"), frame);
+    } catch (const std::exception&) {
+      run.record_failure("could not write " + name + ".png");
+    }
   }
 
   // False when the click has turned the page.

@@ -8,6 +8,7 @@
 #include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/output-layers.h"
+#include "app/drawing/output/window/display-gamma.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/view/match-pictures.h"
 #include "app/screens/settings/apply-settings.h"
@@ -180,7 +181,8 @@ void refresh_placed_hud_regions(Runtime& runtime) {
 }
 
 void compose_placed_hud_regions(Runtime& runtime, Surface& frame) {
-  const Surface& picture = match_pictures(runtime).hud;
+  if (regions_of(runtime.layout).empty()) return;
+  const Surface picture = as_displayed(runtime, match_pictures(runtime).hud);
   for (const PlacedRegion& region : regions_of(runtime.layout)) {
     if (!has_picture(runtime, region)) continue;
     ui::frontend_renderer::stretch(frame, region.canvas, picture, region.source);

@@ -10,7 +10,6 @@
 #include "app/drawing/output/match-layers.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/render.h"
-#include "app/drawing/output/window/present-error.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/view/match-pictures.h"
 #include "base/scoped-value.h"

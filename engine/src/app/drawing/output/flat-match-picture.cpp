@@ -125,15 +125,16 @@ void compose_match_layers(Runtime& runtime, Surface& out) {
 
 void compose_match_frame(Runtime& runtime, Surface& out) {
   compose_match_layers(runtime, out);
+  apply_gamma_rgb(runtime, out.pixels.data(), out.pixels.size() / 3, 3);
   compose_touch_layer(runtime, out);
   compose_placed_hud_regions(runtime, out);
   std::vector<u8>& dialogs = output_layers(runtime).dialog_pixels;
   if (draw_match_dialogs(runtime, runtime.layout.canvas_width, runtime.layout.canvas_height, dialogs) &&
       dialogs.size() == std::size_t{out.width} * out.height * 4) {
+    apply_gamma_rgb(runtime, dialogs.data(), dialogs.size() / 4, 4);
     blend(out, dialogs);
   }
   compose_engine_settings_layer(runtime, out);
-  apply_gamma_rgb(runtime, out.pixels.data(), out.pixels.size() / 3, 3);
 }
 
 present::world_renderer::Surface match_frame_to_keep(Runtime& runtime) {

@@ -217,10 +217,12 @@ void darken_match(Runtime& runtime) {
 }
 
 // Each share is rounded down by itself, as the software renderer does: a capture is then what the window shows.
-void darken_match(Surface& frame) {
+void darken_match(Runtime& runtime, Surface& frame) {
+  auto colour = behind_dialog;
+  apply_gamma_rgb(runtime, colour.data(), 1, 3);
   for (std::size_t at = 0; at < frame.pixels.size(); ++at) {
     frame.pixels[at] = static_cast<u8>(frame.pixels[at] * (255 - behind_dialog_weight) / 255 +
-                                       behind_dialog[at % 3] * behind_dialog_weight / 255);
+                                       colour[at % 3] * behind_dialog_weight / 255);
   }
 }
 
@@ -261,12 +263,12 @@ void open_engine_settings_in_match(Runtime& runtime, DialogKind kind) {
 
 void compose_engine_settings_layer(Runtime& runtime, Surface& frame) {
   if (!match_button_shown(runtime)) return;
-  const auto stamp = [&frame](const Surface& picture, const Rect& rect) {
-    ui::frontend_renderer::stretch(frame, rect, picture, whole(picture));
+  const auto stamp = [&](const Surface& picture, const Rect& rect) {
+    ui::frontend_renderer::stretch(frame, rect, as_displayed(runtime, picture), whole(picture));
   };
   stamp(draw_button_face(runtime), button_rect(runtime));
   if (!dialog_shown(runtime)) return;
-  darken_match(frame);
+  darken_match(runtime, frame);
   stamp(draw_dialog_picture(runtime), dialog_rect(runtime));
 }
 

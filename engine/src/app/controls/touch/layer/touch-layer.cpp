@@ -139,6 +139,7 @@ void compose_touch_layer(Runtime& runtime, present::world_renderer::Surface& fra
   }
   const Spot scale = fineness(*layer);
   const Box& box = layer->painted_box;
+  const u8* gamma = display_gamma_table(runtime);
   const auto coarse = [](i32 at, f32 by) { return trunc_i32(static_cast<f32>(at) / by); };
   const i32 right = std::min(view.width, coarse(box.x + box.width, scale.x) + 1);
   const i32 bottom = std::min(view.height, coarse(box.y + box.height, scale.y) + 1);
@@ -147,7 +148,7 @@ void compose_touch_layer(Runtime& runtime, present::world_renderer::Surface& fra
       const Rgba above = mean_pixel(layer->canvas, scale, x, y);
       u8* below = &frame.pixels[(static_cast<std::size_t>(y) * frame.width + static_cast<u32>(x)) * 3];
       for (const u8 channel : {above.r, above.g, above.b}) {
-        *below = static_cast<u8>((above.a * channel + (255 - above.a) * *below) / 255);
+        *below = static_cast<u8>((above.a * (gamma ? gamma[channel] : channel) + (255 - above.a) * *below) / 255);
         ++below;
       }
     }

@@ -42,7 +42,7 @@ struct TouchLayer {
 std::string touch_words(const std::string& english);
 
 // Each does nothing while no controls show.
-void compose_touch_layer(Runtime&, present::world_renderer::Surface& frame);  // before its gamma
+void compose_touch_layer(Runtime&, present::world_renderer::Surface& frame);  // which has its gamma
 void present_touch_layer(Runtime&);
 
 namespace touch_draw_access {

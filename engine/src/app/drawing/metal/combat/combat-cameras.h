@@ -38,7 +38,8 @@ struct CombatCameras {
   bool panel_wants_scene = false, major_strike = false;
   kry::render::CameraPair panel_cameras{};
   std::array<bool, 2> panel_feed_live{true, true};
-  std::array<kry::render::ViewVolume, 2> panel_views{kry::render::ViewVolume{{}}, kry::render::ViewVolume{{}}};
+  std::array<kry::render::ViewVolume, 2> panel_views{kry::render::ViewVolume{{}},  // what each of them sees
+                                                     kry::render::ViewVolume{{}}};
 };
 
 // --- combat-feed.cpp ---

@@ -4,6 +4,7 @@
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/window/session-display.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "present/world/viewport.h"
 
 namespace zq::app {
 
@@ -38,6 +39,11 @@ void apply_gamma_rgb(Runtime& runtime, u8* pixels, std::size_t count, std::size_
   if (!table) return;
   for (; count; --count, pixels += step)
     for (std::size_t channel = 0; channel < 3; ++channel) pixels[channel] = table[pixels[channel]];
+}
+
+present::world_renderer::Surface as_displayed(Runtime& runtime, present::world_renderer::Surface picture) {
+  apply_gamma_rgb(runtime, picture.pixels.data(), picture.pixels.size() / 3, 3);
+  return picture;
 }
 
 }  // namespace zq::app

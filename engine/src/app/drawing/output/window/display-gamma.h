@@ -5,6 +5,10 @@
 
 #include "base/numbers.h"
 
+namespace zq::present::world_renderer {
+struct Surface;
+}
+
 namespace zq::app {
 
 class Runtime;
@@ -23,5 +27,6 @@ f32 gamma_factor_of_setting(i32 setting);  // as the options have it, 12 for 1
 const u8* display_gamma_table(Runtime&);
 // `step` bytes from one pixel to the next, of which the first three change.
 void apply_gamma_rgb(Runtime&, u8* pixels, std::size_t count, std::size_t step);
+present::world_renderer::Surface as_displayed(Runtime&, present::world_renderer::Surface picture);
 
 }  // namespace zq::app
