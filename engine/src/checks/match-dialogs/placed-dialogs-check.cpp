@@ -132,7 +132,8 @@ class PlacedDialogs : DialogDriver {
     const Surface asked = picture();
     verify_focus(*this, "the close request's confirmation" + suffix_, "CHOICE2");
     check_placed_panel(running, asked, "YESORNO", Face::tiles, runtime.layout.side_width);
-    const u64 changed = changed_within(running, asked, menu_);
+    const u64 changed =
+        changed_within(running, asked, {0, menu_.y, runtime.layout.side_width, runtime.layout.canvas_height - menu_.y});
     require(!changed,
             joined("the close request's confirmation", suffix_, " changed ", changed, " pixels of the side column"));
     activate({"CHOICE2"});

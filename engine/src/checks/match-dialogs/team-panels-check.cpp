@@ -132,7 +132,8 @@ void check_share_panel(DialogDriver& driver, SharedMatchPose& pose) {
     return std::ranges::count_if(runtime.match->knowledge->sight_grid.mapped,
                                  [&](u16 cell) { return (cell >> pose.own & 1) && !(cell >> pose.other & 1); });
   };
-  for (u16& cell : std::span{runtime.match->knowledge->sight_grid.mapped}.first(16))
+  std::vector<u16>& mapped = runtime.match->knowledge->sight_grid.mapped;
+  for (u16& cell : std::span{mapped}.first(std::min<std::size_t>(mapped.size(), 256)))
     cell = static_cast<u16>(1 << pose.own);
   const i32 units = other.units_owned;
   const auto cells = unshared();
