@@ -198,24 +198,17 @@ TEST_F(Battle, WeaponsHurtWhatTheyAreAimedAt) {
   }
 }
 
-TEST_F(Battle, PeaceEndsAttacksThatNobodyHasOrdered) {
-  for (const char* kind : {"ARMPW", "FXABOMB"}) {
-    for (const bool ordered : {false, true}) {
-      MatchFixture plateau{small_game().setup("embar plateau")};
-      const u16 unit = plateau.add(0, type(kind), 900, 900), works = plateau.add(1, type("FXCLAB"), 1050, 900);
-      const i16 whole_health = plateau.unit(works).health;
-      const auto hurt = [&] { return plateau.unit(works).health < whole_health; };
-      if (ordered) issue_attack_command(*plateau, unit, works, false);
-      ASSERT_TRUE(plateau.run_until(hurt, 1800)) << kind;
-      for (const u8 player : {0, 1}) {
-        plateau->world.players[player].allies[1 - player] = 1;
-        follow_player_alliances(*plateau, player);
-      }
-      EXPECT_FALSE(issue_attack(*plateau, unit, works, false)) << kind;
-      plateau.tick(3 * ticks_a_second);  // what has been fired still hits
-      plateau.unit(works).health = whole_health;
-      EXPECT_EQ(plateau.run_until(hurt, 1800), ordered) << kind;
+TEST_F(Battle, NobodyAttacksAnAllyOfHisOwnAccord) {
+  for (const u8 peace : {0, 1}) {
+    MatchFixture plateau{small_game().setup("embar plateau")};
+    plateau.add(0, type("ARMPW"), 900, 900);
+    const u16 collector = plateau.add(1, type("CORSOLAR"), 1050, 900);
+    for (const u8 player : {0, 1}) {
+      plateau->world.players[player].allies[1 - player] = peace;
+      follow_player_alliances(*plateau, player);
     }
+    const i16 whole_health = plateau.unit(collector).health;
+    EXPECT_NE(plateau.run_until([&] { return plateau.unit(collector).health < whole_health; }, 600), peace != 0);
   }
 }
 

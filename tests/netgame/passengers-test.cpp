@@ -199,7 +199,7 @@ TEST(SharedMatch, AfterALieAboutPassengersTheTransportLoadsFliesAndUnloads) {
       EXPECT_TRUE(lie.on_board || all.loads(all.transport, all.cargo)) << all.carried(all.cargo);
       EXPECT_TRUE(all.unloads(all.transport, all.cargo, 600, 340)) << all.carried(all.cargo);
       EXPECT_TRUE(all.loads(all.transport, all.thirds)) << all.carried(all.thirds);
-      EXPECT_TRUE(all.unloads(all.transport, all.thirds, 400, 300)) << all.carried(all.thirds);
+      EXPECT_TRUE(all.unloads(all.transport, all.thirds, 500, 200)) << all.carried(all.thirds);
       all.tick(10);
       for (auto& machine : all.machines) machine->net.refused_records = 0;
       all[2].stopped = manner == is_deaf;

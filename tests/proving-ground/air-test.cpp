@@ -37,18 +37,6 @@ f64 bomber_flies_across(Place& place) {
   return all == 0 ? 0 : static_cast<f64>(fast) / all;
 }
 
-f64 bombers_come_home(Place& place) {
-  Ground ground;
-  const Spot home{200, 200}, at{place.between(700, 850), place.between(700, 850)};
-  ground.add(0, "ARMMSTOR", home);
-  const u16 store = ground.add(1, "FXARADR", at), bomber = ground.add(0, "FXABOMB", {place.between(250, 300), 250});
-  issue_attack_command(*ground, bomber, store, false);
-  if (!ground.play_until([&] { return !ground.alive(store); }, 90 * second)) return 0;
-  ground.play(60 * second);
-  const bool landed = ground.layer(bomber) == unit_state::on_ground;
-  return landed && ground.distance(bomber, home) < 250;
-}
-
 // Two that nobody has told anything, and a store that they can see.
 f64 idle_bombers_bomb_what_they_see(Place& place) {
   Ground ground;
@@ -233,24 +221,13 @@ f64 defends_what_it_guards(Place& place) {
   return ground.play_until([&] { return escort.follows(kinds::air_to_air, bomber); }, 5 * second);
 }
 
-// Seldom its circle has led it so far away that it sees nobody else, and it lands.
+// Sooner or later, as its circles lead past him.
 f64 finds_somebody_else_to_guard(Place& place) {
   Escort escort(place, "ARMSAM");
   const u16 next = escort.ground.add(0, "ARMSAM", to_the_side(place, escort.at, 80, 150));
   escort.begin();
   escort.lose_guarded();
   return escort.ground.play_until([&] { return escort.follows(kinds::vtol_follow, next); }, 25 * second);
-}
-
-f64 lands_when_nobody_is_left_to_guard(Place& place) {
-  Escort escort(place, "ARMSAM");
-  escort.begin();
-  escort.lose_guarded();
-  return escort.ground.play_until(
-      [&] {
-        return !escort.ground.alive(escort.guarded) && escort.ground.layer(escort.swift) == unit_state::on_ground;
-      },
-      60 * second);
 }
 
 Trial carries(const char* transport, const char* cargo, Land land = Land::flat) {
@@ -284,25 +261,6 @@ f64 carries_whom_it_meets(Place& place) {
     return aboard && !carried;
   };
   return ground.play_until(done, 60 * second) && !buried && ground.distance(runner, to) < 100;
-}
-
-// Several that unload at one point, each with its own cargo, beside a wreck or on free ground.
-f64 porters_unload_together(Place& place) {
-  Ground ground;
-  const Spot from = Ground::somewhere(place), to = to_the_side(place, from, 200, 300);
-  if (place.between(0, 1)) ground.put_feature("FXRock", to);
-  std::vector<u16> porters, runners;
-  for (i32 i = 0; i < 4; ++i) {
-    runners.push_back(ground.add(0, "ARMPW", {from.x + i * 60 - 90, from.z}));
-    porters.push_back(ground.add(0, "ARMATLAS", {from.x + i * 60 - 90, from.z + 60}));
-    issue_load(*ground, porters[i], runners[i], false);
-  }
-  const auto aboard = [&](u16 unit) { return ground.unit(unit).carried_by != no_unit; };
-  if (!ground.play_until([&] { return std::ranges::all_of(runners, aboard); }, 60 * second)) return 0;
-  for (const u16 porter : porters) issue_unload(*ground, porter, Ground::fixed(to), false);
-  ground.play_until([&] { return std::ranges::none_of(runners, aboard); }, 30 * second);
-  const auto there = [&](u16 unit) { return !aboard(unit) && ground.distance(unit, to) < 100; };
-  return static_cast<f64>(std::ranges::count_if(runners, there)) / 4;
 }
 
 f64 lands_on_a_pad_for_repairs(Place& place) {
@@ -349,7 +307,6 @@ const Row rows[] = {
     {"A gunship that hovers strafes a place before it goes on", 1,
      fires_at_a_place_before_it_goes_on("FXAFIGH", with_gunships_that_hover_over_places)},
     {"Thunderheads keep apart", 0.9, bombers_keep_apart},
-    {"A Thunderhead comes home after its work", 0.95, bombers_come_home},
     {"A Swift breaks away from a dogfight that leads nowhere", 0.95, breaks_away},
     {"Half of six Swifts are shot down in a minute", 0.95, shoot_each_other_down},
     {"A Porter arrives", 1, arrives("ARMATLAS")},
@@ -358,11 +315,9 @@ const Row rows[] = {
     {"A Swift guards a Quiver", 1, guards("FXAFIGH", "ARMSAM")},
     {"A Swift defends a works from a bomber", 0.95, defends_what_it_guards},
     {"A Swift finds somebody else to guard", 0.95, finds_somebody_else_to_guard},
-    {"A Swift lands when nobody is left to guard", 1, lands_when_nobody_is_left_to_guard},
     {"A Porter carries an Ember", 1, carries("ARMATLAS", "ARMFLASH")},
     {"A Porter carries a Runner", 1, carries("ARMATLAS", "ARMPW")},
     {"A Porter carries a Runner that it meets on its way", 1, carries_whom_it_meets},
-    {"Porters unload together at one point", 0.95, porters_unload_together},
     {"A Swift is repaired on a pad", 1, lands_on_a_pad_for_repairs},
     {"A Swift lands when it has nothing to do", 1, lands},
     {"A pad teleports who stands on it", 1, teleports},

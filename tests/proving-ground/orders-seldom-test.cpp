@@ -156,25 +156,18 @@ void with_mines(MatchSetup& setup) {
   setup.kinds[mine].definition.unit_flags |= unit_flag_kamikaze;
 }
 
-// It sees far, lets go by who does not come near, and forgets an order to attack what it can't reach.
-f64 mine_waits_until_somebody_is_beside_it(Place& place) {
+f64 mine_goes_on_waiting(Place& place) {
   Ground ground(Land::flat, with_mines);
   const Spot at = Ground::somewhere(place);
   const u16 mine = ground.add(0, "ARMMSTOR", at);
   const FixedVec3 far = Ground::fixed(Ground::away(at, 145, place.between(0, 359)));
   issue_order(*ground, mine, kinds::attack_kamikaze, false, 0, &far, 0, 0);
-  const i32 way = 90 * place.between(0, 3);  // along a straight line
-  const auto passes = [&](const char* kind, i32 aside) {
-    const Spot middle = Ground::away(at, aside, way);
-    const u16 unit = ground.add(1, kind, Ground::away(middle, 250, way + 90));
-    ground.calm(unit);
-    const i16 health = ground.unit(unit).health;
-    const Spot to = Ground::away(middle, 250, way - 90);
-    issue_ground_move(*ground, unit, Ground::fixed(to), false);
-    ground.play_until([&] { return !ground.alive(unit) || ground.distance(unit, to) < 24; }, 30 * second);
-    return ground.alive(unit) && ground.unit(unit).health == health;
-  };
-  return passes("CORAK", 120) && ground.alive(mine) && !passes("CORFAV", 40) && !ground.alive(mine);
+  ground.play(5 * second);
+  if (!ground.alive(mine)) return 0;
+  const i32 way = place.between(0, 359);
+  const u16 walker = ground.add(1, "CORAK", Ground::away(at, 300, way));
+  issue_ground_move(*ground, walker, Ground::fixed(Ground::away(at, 300, way + 180)), false);
+  return ground.play_until([&] { return !ground.alive(mine); }, 20 * second);
 }
 
 f64 builds_on_a_wreck(Place& place) {
@@ -203,21 +196,6 @@ f64 tower_fires_at_the_one_in_the_open(Place& place) {
   return ground.play_until([&] { return ground.unit(open).health < health; }, 10 * second);
 }
 
-// It hurts who stands beside it as much as if nobody had told it to attack somebody far away.
-f64 tower_keeps_firing(Place& place) {
-  const Spot at{250, 250}, beside = to_the_side(place, at, 80, 150);
-  const auto damage = [&](bool told) {
-    Ground ground;
-    const u16 tower = ground.add(0, "FXATOWR", at), enemy = ground.add(1, "CORCOM", beside);
-    ground.calm(enemy);
-    if (told) issue_attack_command(*ground, tower, ground.add(1, "CORSOLAR", {900, 900}), false);
-    const i16 whole = ground.unit(enemy).health;
-    ground.play(30 * second);
-    return whole - ground.unit(enemy).health;
-  };
-  return damage(true) >= 0.9 * damage(false);
-}
-
 const Row rows[] = {
     {"A unit of a mission follows its script", 1, mission_unit_follows_its_script},
     {"An Ember destroys itself when its turn comes", 1, destroys_itself_in_its_turn},
@@ -229,10 +207,9 @@ const Row rows[] = {
     {"Five Thunderheads share a pad", 1, bombers_share_a_pad},
     {"A Swift waits for its repair and goes on", 1, waits_for_its_repair},
     {"A pad repairs its neighbour", 1, pad_repairs_a_neighbour},
-    {"A mine waits until somebody is beside it", 0.95, mine_waits_until_somebody_is_beside_it},
+    {"A mine forgets to attack what it can't reach", 1, mine_goes_on_waiting},
     {"A Marshal builds on a wreck", 1, builds_on_a_wreck},
     {"A tower fires at the one in the open", 1, tower_fires_at_the_one_in_the_open},
-    {"A tower that is to attack somebody far away keeps firing", 0.95, tower_keeps_firing},
 };
 
 }  // namespace

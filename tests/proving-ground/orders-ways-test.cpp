@@ -6,8 +6,6 @@
 
 #include "data/legacy-defs.h"
 #include "proving-ground/ground.h"
-#include "sim/match-runtime/land/closed-ways.h"
-#include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/runtime-order.h"
@@ -56,21 +54,6 @@ f64 halts_at_the_shore(Place& place) {
   const f64 straight = ground.distance(tank, to);
   const Drive driven = drive(ground, tank, to, 60 * second);
   return driven.ends && driven.length < 1.3 * straight && ground.distance(tank, to) < 0.6 * straight;
-}
-
-// It drives to the shore of its own island, and says so when it sets out.
-f64 says_that_it_cannot_get_there(Place& place) {
-  Ground ground(Land::flat, on_its_map<fjord>);
-  bool told = false;
-  ground->listeners->announcement_hook = {
-      &told, [](void* user, sim::unit_spawn::Slot&, data::UnitAnnouncementCategory, const char* message) {
-        *static_cast<bool*>(user) |= message && std::string_view{message} == "I can't get there";
-      }};
-  const Spot from{fjord.from.x + place.between(-40, 40), fjord.from.z + place.between(-40, 40)};
-  const u16 runner = ground.add(0, "ARMPW", from);
-  issue_ground_move(*ground, runner, Ground::fixed(fjord.middle), false);
-  ground.play(3 * second);
-  return told && ground.play_until([&] { return ground.at_rest(runner); }, 60 * second);
 }
 
 f64 finds_its_way_in_the_dark(Place& place) {
@@ -164,7 +147,7 @@ f64 who_made_way_comes_back(Place& place) {
   return back / 5;
 }
 
-// Two buildings close the only pass. The share of six tanks who know what they wait for, and go on when it is gone.
+// Two buildings close the only pass. The share of six tanks who go on when they are gone.
 f64 waits_until_a_pass_opens(Place& place) {
   Ground ground(Land::gate);
   for (const i32 row : {472, 552}) ground.add(1, "CORSOLAR", {552, row});
@@ -176,7 +159,6 @@ f64 waits_until_a_pass_opens(Place& place) {
     issue_ground_move(*ground, tank, Ground::fixed({place.between(680, 900), 500}), false);
   }
   ground.play(90 * second);
-  std::erase_if(tanks, [&](u16 tank) { return !closed_way_of(*ground, tank); });
   for (const u16 building : ground.all_of(1, "CORSOLAR")) ground.unit(building).state_flags |= unit_state::dying;
   ground.play(60 * second);
   return static_cast<f64>(std::ranges::count_if(tanks, [&](u16 tank) { return ground.spot(tank).x > 620; })) / 6;
@@ -311,7 +293,6 @@ Trial pass_each_other(const char* kind, Land land = Land::flat) {
 const Row rows[] = {
     {"Who is sent into an unknown fjord halts at the shore", 0.95, halts_at_the_shore<fjord>},
     {"Who is sent into an unknown inlet halts at the shore", 0.95, halts_at_the_shore<inlet>},
-    {"Who can't get across the water says so at once", 1, says_that_it_cannot_get_there},
     {"An Ember finds a gate that it has never seen", 0.95, finds_its_way_in_the_dark},
     {"Who is sent onto a rock is there when it halts", 0.95, is_there_at_once(Land::flat, "FXRock")},
     {"Who is sent onto a mesa is there when it halts", 0.95, is_there_at_once(Land::mesa, nullptr)},

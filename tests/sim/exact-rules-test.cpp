@@ -253,26 +253,6 @@ TEST(ExactRules, WhoDoesNotPlaySeesNobody) {
   match->fault.clear();
 }
 
-TEST(ExactRules, MinesWaitForWhoComesAsNearAsTheySay) {
-  const struct {
-    const char* what;
-    u32 unit_flags, state_flags;
-    i16 distance;
-    u32 radius;
-  } cases[] = {{"a mine", unit_flag_kamikaze, unit_state::structure, 50, 50},
-               {"a mine that says nothing", unit_flag_kamikaze, unit_state::structure, 0, 200},
-               {"a bomb on wheels", unit_flag_kamikaze, 0, 50, 200},
-               {"a tower", 0, unit_state::structure, 50, 200}};
-  for (const auto& c : cases) {
-    MatchFixture match;
-    combat_state::TargetSource source;
-    source.index = match.add(0, type_tank, 200, 200);
-    source.unit_flags = c.unit_flags, source.state_flags = c.state_flags;
-    match->state.unit_defs[type_tank].kamikaze_distance = c.distance;
-    EXPECT_EQ(match_runtime::TargetHost(*match).search_radius(source, {}), c.radius) << c.what;
-  }
-}
-
 TEST(ExactRules, SearchesFindWhoWasSetDownInTheSameTick) {
   MatchFixture match;
   match.add(0, type_builder, 400, 400);

@@ -81,17 +81,12 @@ TEST_F(Log, LinesExpire) {
 TEST_F(Log, CountsTheKillsOfWhoLeads) {
   Player bob;
   std::strcpy(bob.name, "Bob");
-  bob.player_id = 3;
-  messages::post_kill_lead(view, bob, 1, hooks);
-  EXPECT_EQ(view.messages[0].player_byte, bob.player_id) << "whose colour stands beside it";
-  messages::post_kill_lead(view, bob, 2, hooks);
-  // A table of translations may know the words for several alone.
+  messages::post_kill_lead(view, bob, 5, hooks);
   hooks.translate = [](void*, const char* text) {
     return std::strcmp(text, "%s has taken the lead with %d kills") ? nullptr : "%s: %d";
   };
-  messages::post_kill_lead(view, bob, 1, hooks);
-  EXPECT_THAT(shown(view), testing::ElementsAre("Bob has taken the lead with 1 kill",
-                                                "Bob has taken the lead with 2 kills", "Bob: 1"));
+  messages::post_kill_lead(view, bob, 6, hooks);
+  EXPECT_THAT(shown(view), testing::ElementsAre("Bob has taken the lead with 5 kills", "Bob: 6"));
 }
 
 TEST_F(Log, FillsInWhoLeadsOnce) {
@@ -114,45 +109,25 @@ TEST_F(Log, TellsWhoseForcesAreGone) {
                                                 "Core forces have been obliterated"));
 }
 
-TEST_F(Log, ShowsOnlyUnitsOfTheMatch) {
-  Unit units[3];
-  for (i32 i = 1; i < 3; ++i) units[i].x = i * 100 << 16, units[i].state_flags = unit_state::in_play;
-  world->units = units;
-  world->unit_count = 2;
-  i32 shown_at = 0;
-  hooks.user = &shown_at;
-  hooks.center_on = [](void* user, i32 x, i32, bool) { *static_cast<i32*>(user) = x; };
-  MessageEntry entry{};
-  for (const u16 unit : {0, 2}) {
-    entry.unit = unit;
-    EXPECT_FALSE(messages::track_reported_unit(view, entry, hooks)) << unit;
-  }
-  entry.unit = 1;
-  units[1].state_flags = 0;
-  EXPECT_FALSE(messages::track_reported_unit(view, entry, hooks)) << "it has fallen since";
-  EXPECT_EQ(shown_at, 0);
-  world->unit_count = 3;
-  entry.unit = 2;
-  EXPECT_TRUE(messages::track_reported_unit(view, entry, hooks));
-  EXPECT_EQ(shown_at, 200);
-}
-
-TEST_F(Log, ShowsTheLastReportWhenItsWordsAreGone) {
+TEST_F(Log, ShowsTheUnitsOfItsLinesInTurn) {
   Unit units[4];
   for (i32 i = 1; i < 4; ++i) units[i].x = i << 16, units[i].state_flags = unit_state::in_play;
+  units[2].state_flags = 0;  // it has fallen since
   world->units = units;
   world->unit_count = 4;
   std::vector<i32> places;
   hooks.user = &places;
   hooks.center_on = [](void* user, i32 x, i32, bool) { static_cast<std::vector<i32>*>(user)->push_back(x); };
-  messages::cycle_reported_units(view, hooks);
-  EXPECT_THAT(places, testing::IsEmpty()) << "nobody has reported";
-  for (const u16 unit : {1, 2, 3}) messages::post_message(view, "Under attack", 0, unit, 10, hooks);
+  for (const u16 unit : {0, 1, 2, 3, 4}) messages::post_message(view, "Under attack", 0, unit, 10, hooks);
+  for (i32 i = 0; i < 3; ++i) messages::cycle_reported_units(view, hooks);
+  EXPECT_THAT(places, testing::ElementsAre(1, 3, 1));
+  const auto current = [](const MessageEntry& entry) { return entry.flags & messages::entry_flag::current; };
+  EXPECT_EQ(std::ranges::count_if(view.messages, current), 1);
   world->game_tick = 100'000;
   while (messages::expire_oldest_message(view)) {
   }
   messages::cycle_reported_units(view, hooks);
-  EXPECT_THAT(places, testing::ElementsAre(3));
+  EXPECT_EQ(places.size(), 3u) << "the lines have gone";
 }
 
 // Also in a place of the log that held one which the player had visited.

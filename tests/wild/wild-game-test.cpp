@@ -71,11 +71,11 @@ TEST_F(WildGame, EveryMapPlays) {
   }
 }
 
-TEST_F(WildGame, FaultyUnitsAreNamed) {
+TEST_F(WildGame, FaultyScriptsAreTold) {
   const struct {
     const char *unit, *fault;
   } cases[] = {
-      {"WSPIN", "WSPIN: script tick: instruction budget exhausted\n"},
+      {"WSPIN", "script tick: instruction budget exhausted\n"},
       {"WMUTE", "WMUTE plays without a script\n"},
   };
   for (const auto& c : cases) {

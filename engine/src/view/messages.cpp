@@ -96,34 +96,25 @@ bool expire_oldest_message(WorldView& view) {
 
 // --- Units that messages report ---
 
-bool track_reported_unit(WorldView& view, MessageEntry& entry, const Hooks& hooks) {
-  World& world = view.world;
-  if (entry.unit == 0 || entry.unit >= world.unit_count) return false;
-  const Unit& unit = world.units[entry.unit];
-  if (!(unit.state_flags & unit_state::in_play)) return false;  // it has fallen since
-  for (MessageEntry& other : view.messages) other.flags &= ~entry_flag::current;
-  entry.flags |= entry_flag::visited | entry_flag::current;
-  if (hooks.center_on) hooks.center_on(hooks.user, unit.x >> 16, unit.z >> 16, true);
-  return true;
-}
-
 bool track_next_reported_unit(WorldView& view, const Hooks& hooks) {
+  const World& world = view.world;
   for (u16 i = view.message_tail; i != view.message_head; i = after(i)) {
     MessageEntry& entry = view.messages[i];
-    if (!(entry.flags & entry_flag::visited) && track_reported_unit(view, entry, hooks)) return true;
+    if (entry.unit == 0 || entry.unit >= world.unit_count || (entry.flags & entry_flag::visited)) continue;
+    const Unit& unit = world.units[entry.unit];
+    if (!(unit.state_flags & unit_state::in_play)) continue;  // it has fallen since
+    entry.flags |= entry_flag::visited | entry_flag::current;
+    if (hooks.center_on) hooks.center_on(hooks.user, unit.x >> 16, unit.z >> 16, true);
+    return true;
   }
   return false;
 }
 
 void cycle_reported_units(WorldView& view, const Hooks& hooks) {
+  for (MessageEntry& entry : view.messages) entry.flags &= ~entry_flag::current;
   if (track_next_reported_unit(view, hooks)) return;
   for (MessageEntry& entry : view.messages) entry.flags &= ~entry_flag::visited;
-  if (track_next_reported_unit(view, hooks)) return;
-  // Its words are gone already, but the player still wants to see the place.
-  for (u32 back = 1; back < ring_size; ++back) {
-    const u32 last = (view.message_head + ring_size - back) % ring_size;
-    if (track_reported_unit(view, view.messages[last], hooks)) return;
-  }
+  track_next_reported_unit(view, hooks);
 }
 
 // --- Writing ---
@@ -181,23 +172,10 @@ void post_elimination(WorldView& view, const Player& player, const Hooks& hooks)
   post_message(view, text.substr(0, 199).c_str(), elimination, 0, player.player_id, hooks);
 }
 
-// Tables of games from before may only have the words for several.
-const char* lead_words(i16 kills, const Hooks& hooks) {
-  constexpr const char *one = "%s has taken the lead with %d kill", *several = "%s has taken the lead with %d kills";
-  const char* words = translate(hooks, kills == 1 ? one : several);
-  if (words != one) return words;
-  const char* other = translate(hooks, several);
-  return other == several ? one : other;
-}
-
 void post_kill_lead(WorldView& view, const Player& player, i16 kills, const Hooks& hooks) {
   const char* format = hooks.kill_lead_format ? hooks.kill_lead_format(hooks.user, player, kills) : nullptr;
-  if (!format) format = lead_words(kills, hooks);
-  const std::string text = expand(format, bounded(player.name, sizeof player.name), kills);
-  Hooks silent = hooks;  // unlike other lines with a player's colour
-  silent.play_sound = nullptr;
-  // Who fights for the same side might take a computer's name for his own, but not its colour.
-  post_message(view, text.c_str(), kill_lead, 0, player.player_id, silent);
+  if (!format) format = translate(hooks, "%s has taken the lead with %d kills");
+  post_system_line(view, expand(format, bounded(player.name, sizeof player.name), kills), kill_lead, hooks);
 }
 
 // Not called by the engine.

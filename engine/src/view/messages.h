@@ -54,7 +54,6 @@ void clear_messages(WorldView& view);
 bool expire_oldest_message(WorldView& view);
 
 // They bring the view to the unit that a message reports.
-bool track_reported_unit(WorldView& view, MessageEntry& entry, const Hooks& hooks);  // false when it reports none
 bool track_next_reported_unit(WorldView& view, const Hooks& hooks);
 void cycle_reported_units(WorldView& view, const Hooks& hooks);
 

@@ -38,7 +38,6 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/land/features.h"
-#include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "support/hand.h"
 #include "support/virtual-display.h"
@@ -439,29 +438,6 @@ TEST_F(PluggedDeck, AKeysPlaceCountsWhereThereAreNoLatinLetters) {
   };
   EXPECT_TRUE(follows_after(U'\u0435')) << "as on a Russian keyboard";
   EXPECT_FALSE(follows_after(SDLK_G)) << "as on a Colemak one";
-}
-
-TEST_F(PluggedDeck, AClickOnAWorksThatBuildsMeansTheWorks) {
-  sim::match_runtime::queue_factory_build(run.match(), run.lab, run.type_of("ARMPW"), 1);
-  const auto frame = [&] {
-    return std::ranges::find_if(run.match().state.units, [&](const Unit& unit) {
-      return unit.type_index == run.type_of("ARMPW") && unit.build_remaining > 0;
-    });
-  };
-  for (int tick = 0; tick < 300 && frame() == run.match().state.units.end(); ++tick) step_match_simulation(run.runtime);
-  ASSERT_NE(frame(), run.match().state.units.end());
-  run.look_at_units({run.lab});
-  run.select_alone(run.commander);
-  arm_match_command(run.runtime, "DEFEND", true);
-  run.step();
-  const FramePoint at = run.unit_point(frame()->index);
-  run.mouse_click(at);
-  sim::match_runtime::OrderRecordView orders[4];
-  const u32 count = queue_records(run.match(), run.commander, false, orders);
-  ASSERT_NE(count, 0u);
-  EXPECT_EQ(orders[count - 1].target.index, run.lab) << "or he would follow the unit into battle";
-  run.mouse_click(at);
-  EXPECT_TRUE(run.selected({run.lab}, {run.commander}));
 }
 
 TEST_F(PluggedDeck, ABandTakesAllInIt) {

@@ -79,9 +79,8 @@ void ask_about_places(Match& match, StateWords& answers) {
       answers.add(point_mapped(match, point), point_seen_by(match, 1, point), feature_word_under(match, point),
                   cell_or_footprint_corner_visible(match, 0, column, row, 2, 3, 20));
       type = type + 1 < types ? static_cast<u16>(type + 1) : u16{1};
-      auto obstacle = sim::match_runtime::SiteObstacle::none;
       const auto facing = static_cast<u8>(type % 4);
-      answers.add(building_site(match, type, column, row, 0, 0, {.facing = facing, .obstacle = &obstacle}), obstacle,
+      answers.add(building_site(match, type, column, row, 0, 0, {.facing = facing}),
                   footprint_height(match, type, column, row, 1), site_clear_for(match, type, column, row, 0, 1, 0));
     }
   }

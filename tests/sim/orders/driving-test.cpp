@@ -11,7 +11,6 @@ namespace {
 
 struct OpenGround : ground_orders::Host, unit_movement::Host {
   void cancel_search(ground_orders::Navigation&) override {}
-  void play_sound(ground_orders::UnitView&, data::UnitAnnouncementCategory) override {}
   void wake_weapon(ground_orders::UnitView&, u32) override {}
   simulation_state::Unit* find_target(ground_orders::UnitView&) override { return nullptr; }
   bool issue_attack(ground_orders::UnitView&, simulation_state::Unit&) override { return false; }

@@ -344,7 +344,7 @@ TEST(Missions, TanksChaseAndDestroy) {
   EXPECT_EQ(match->world.players[1].units_owned, 0);
 }
 
-TEST(Missions, TransportsGiveUpWhenTheirScriptDoesNotLetGo) {
+TEST(Missions, TransportsGoOnWhenTheirScriptHasNotLetGoThreeTimes) {
   test::MatchSetup setup = test::flat_setup();
   test::FixtureKind& carrier = setup.kinds[test::type_builder];
   carrier.definition.ability_flags |= unit_ability_load;
@@ -360,10 +360,11 @@ TEST(Missions, TransportsGiveUpWhenTheirScriptDoesNotLetGo) {
   match.tick(10);
   script_attach_unit(*match, transport, tank, 0, 0);
   issue_unload(*match, transport, at(400, 400), false);
+  issue_ground_move(*match, transport, at(200, 400), true);
   match.tick(1);
   EXPECT_EQ(match.order_of(transport), kinds::ground_unload);
-  EXPECT_TRUE(match.run_until([&] { return match.order_of(transport) != kinds::ground_unload; }, 3000));
-  EXPECT_EQ(match.services.calls["drop_unit"], 9);
+  EXPECT_TRUE(match.run_until([&] { return match.order_of(transport) == kinds::move_ground; }, 3000));
+  EXPECT_EQ(match.services.calls["drop_unit"], 3);
   EXPECT_EQ(match.unit(tank).carried_by, UnitRef{transport});
 
   issue_load(*match, transport, match.add(0, test::type_tank, 600, 600), false);

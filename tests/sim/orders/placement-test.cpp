@@ -135,18 +135,13 @@ TEST(BuildSites, TheGroundDecides) {
   const struct {
     i32 column, row;
     u16 site;
-    SiteObstacle obstacle;
     const char* why;
   } cases[] = {
-      {5, 20, 0x100 + 20, SiteObstacle::none, "free ground"}, {0, 20, 0, SiteObstacle::map_edge, "the edge of the map"},
-      {58, 20, 0, SiteObstacle::map_edge, "the far edge"},    {28, 40, 0, SiteObstacle::slope, "too steep"},
-      {8, 8, 0x100 + 20, SiteObstacle::none, "own units go"}, {18, 8, 0, SiteObstacle::unit, "others don't"},
+      {5, 20, 0x100 + 20, "free ground"}, {0, 20, 0, "the edge of the map"},  {58, 20, 0, "the far edge"},
+      {28, 40, 0, "too steep"},           {8, 8, 0x100 + 20, "own units go"}, {18, 8, 0, "others don't"},
   };
   for (const auto& c : cases) {
-    SiteObstacle obstacle = SiteObstacle::none;
-    EXPECT_EQ(building_site(*match, test::type_factory, c.column, c.row, 0, 0, {.obstacle = &obstacle}), c.site)
-        << c.why;
-    EXPECT_EQ(obstacle, c.obstacle) << c.why;
+    EXPECT_EQ(building_site(*match, test::type_factory, c.column, c.row, 0, 0, {}), c.site) << c.why;
   }
   bool stands = false;
   building_site(*match, test::type_factory, 8, 8, 0, 0, {.own_unit_stands = &stands});
@@ -157,13 +152,12 @@ TEST(BuildSites, TheGroundDecides) {
 TEST(BuildSites, SomeBuildingsAskForMoreThanFreeGround) {
   const struct {
     char yard;
-    bool vent, rock;
-    SiteObstacle obstacle;
-  } cases[] = {{'G', false, false, SiteObstacle::no_vent},
-               {'G', true, false, SiteObstacle::none},
-               {'f', false, false, SiteObstacle::none},
-               {'f', false, true, SiteObstacle::feature},
-               {'o', false, true, SiteObstacle::none}};
+    bool vent, rock, free;
+  } cases[] = {{'G', false, false, false},
+               {'G', true, false, true},
+               {'f', false, false, true},
+               {'f', false, true, false},
+               {'o', false, true, true}};
   for (const auto& c : cases) {
     test::MatchSetup setup = test::flat_setup();
     setup.kinds[test::type_factory].metadata.yard_map.assign(36, data::unit_definitions::yard_byte(c.yard));
@@ -171,9 +165,7 @@ TEST(BuildSites, SomeBuildingsAskForMoreThanFreeGround) {
     spatial_state::Plot& plot = match->land->spatial_world.plots[std::size_t{22} * 64 + 21];  // neither first nor last
     plot.geothermal = c.vent;
     plot.indestructible = c.rock;
-    SiteObstacle obstacle = SiteObstacle::none;
-    building_site(*match, test::type_factory, 20, 20, 0, 255, {.obstacle = &obstacle});
-    EXPECT_EQ(obstacle, c.obstacle) << c.yard << c.vent << c.rock;
+    EXPECT_EQ(building_site(*match, test::type_factory, 20, 20, 0, 255, {}) != 0, c.free) << c.yard << c.vent << c.rock;
   }
 }
 
@@ -193,10 +185,7 @@ TEST(BuildSites, AFactoryNeedsAWayOutForWhatItBuilds) {
     test::MatchFixture match(std::move(setup));
     match->state.unit_defs[test::type_factory].build_list = built;
     match->state.unit_defs[test::type_factory].build_list_count = 1;
-    SiteObstacle obstacle = SiteObstacle::none;
-    const u16 site = building_site(*match, test::type_factory, 18, 18, 0, nobody, {.obstacle = &obstacle});
-    EXPECT_EQ(site != 0, gate);
-    EXPECT_EQ(obstacle, gate ? SiteObstacle::none : SiteObstacle::no_exit);
+    EXPECT_EQ(building_site(*match, test::type_factory, 18, 18, 0, nobody, {}) != 0, gate);
   }
 }
 

@@ -344,34 +344,16 @@ TEST(Scenario, IncomeGoesOnForWhoHasAUnitAgain) {
   EXPECT_GT(earned_in(1, 90), 0);
 }
 
-TEST(Scenario, AMatchBetweenMachinesOutlastsItsLastPersonByFiveSeconds) {
+TEST(Scenario, AMatchBetweenMachinesEndsWithItsLastPerson) {
   test::PayingMatch match;
   match->contest->outcome_settings.multiplayer = true;
   match->world.players[1].controller = controller::computer;
   const u16 last = match.add(0, test::type_tank, 200, 200);
   match.add(1, test::type_factory, 800, 800);
   match.tick(60);
-  match.unit(last).state_flags |= unit_state::dying;
-  match.tick(149);
-  EXPECT_EQ(match->contest->outcome, 0) << "its explosion is still to be seen";
-  match.tick(32);
-  EXPECT_EQ(match->contest->outcome, static_cast<i32>(Outcome::defeat));
-}
-
-TEST(Scenario, WhoFallsShortlyBeforeTheLastPersonSeesHimFall) {
-  test::PayingMatch match;
-  match->contest->outcome_settings.multiplayer = true;
-  match->world.players[1].controller = controller::remote;
-  match->world.players[1].setup_index = 2;
-  match->world.setups[1].state = 1;
-  const u16 own = match.add(0, test::type_tank, 200, 200), last = match.add(1, test::type_tank, 800, 800);
-  match.tick(60);
-  match.unit(own).state_flags |= unit_state::dying;
-  match.tick(90);
-  match.unit(last).state_flags |= unit_state::dying;
-  match.tick(149);
   EXPECT_EQ(match->contest->outcome, 0);
-  match.tick(32);
+  match.unit(last).state_flags |= unit_state::dying;
+  match.tick(10);
   EXPECT_EQ(match->contest->outcome, static_cast<i32>(Outcome::defeat));
 }
 

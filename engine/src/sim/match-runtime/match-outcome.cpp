@@ -29,8 +29,6 @@ namespace zq::sim::match_runtime {
 
 namespace {
 
-constexpr u16 abandoned = 0x8000;  // of the outcome's flags
-
 Match& match_of(void* user) { return *static_cast<Match*>(user); }
 
 // Whoever still carries out the first orders of a mission obeys his player afterwards.
@@ -56,12 +54,6 @@ scenario::UnitStatus status_of(const Match& match, const zq::Unit& unit) {
   status.has_carrier = carrier != nullptr;
   if (carrier) status.carrier_state = static_cast<u8>(carrier->state_flags >> 24);
   return status;
-}
-
-// Without a person left in it a match between machines ends, though its computers could go on.
-bool is_abandoned(const Match& match) {
-  return match.contest->outcome_settings.multiplayer && match.world.commander_rule != commander_death::deathmatch &&
-         scenario::connected_participants(match.world) == 0;
 }
 
 }  // namespace
@@ -180,17 +172,16 @@ bool respawn_bound(const Match& match) {
 
 }  // namespace
 
+void end_abandoned_match(Match& match) {
+  if (!match.contest->outcome_settings.multiplayer || match.contest->outcome_settings.finished) return;
+  const scenario::Outcome answer = scenario::advance_abandoned_outcome(
+      match.contest->outcome_state, match.world.commander_rule == commander_death::deathmatch,
+      scenario::connected_participants(match.world));
+  if (answer != scenario::Outcome::none) match.contest->outcome = static_cast<i32>(answer);
+}
+
 void advance_local_outcome(Match& match) {
   if (match.contest->outcome_settings.finished || !match.contest->outcome_settings.configured) return;
-  if (is_abandoned(match)) {
-    // Who fell shortly before the last person sees him fall, too: his own countdown gives way to that of all.
-    if (!(match.contest->outcome_state.flags & abandoned)) match.contest->outcome_state.countdown = -1;
-    match.contest->outcome_state.flags |= abandoned;
-    match.contest->outcome =
-        std::max(match.contest->outcome,
-                 static_cast<i32>(scenario::advance_abandoned_outcome(match.contest->outcome_state, false, 0)));
-    return;
-  }
   for (u8 p = 0; p < player_count; ++p) match.contest->outcome_view.unit_counts[p] = match.world.players[p].units_owned;
   match.contest->outcome_view.units.clear();
   for (const zq::Unit& unit : player_units(match.world, match.world.players[0])) {

@@ -31,5 +31,6 @@ void advance_local_outcome(Match& match);
 void respawn_local_commander(Match& match);
 void become_watcher(Match& match, PlayerSetupInfo& setup);
 void choose_continue_watching(Match& match, bool keep);
+void end_abandoned_match(Match& match);  // between machines, when no person is left in it
 
 }  // namespace zq::sim::match_runtime

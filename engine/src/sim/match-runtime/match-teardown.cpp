@@ -185,10 +185,7 @@ void record_death_statistics(Match& match, unit_spawn::Slot& slot, DeathKind kin
       count.killer_step();
       break;
     case DeathKind::self_destruction:
-      if (allied(match, match.world.local_player, owner.player_id)) {  // what a player gives up is no loss
-        if (count.commander) count_up(owner.losses);
-        return;
-      }
+      if (allied(match, match.world.local_player, owner.player_id)) return;  // what a player gives up is no loss
       count_up(owner.losses);
       if (count.commander) count_up(owner.commander_losses);
       count.board_step();

@@ -118,6 +118,7 @@ void Match::update_player_slots() {
     player.next_settlement_tick += settlement_ticks;
     settle_player(p);
   }
+  end_abandoned_match(*this);
 }
 
 // What comes round once a second for each player.

@@ -68,7 +68,6 @@ struct TickHost : simulation_state::Host, ground_orders::Host, unit_movement::Ho
 
   // --- ground_orders::Host ---
   void cancel_search(ground_orders::Navigation&) override;
-  void play_sound(ground_orders::UnitView&, data::UnitAnnouncementCategory event) override;
   void wake_weapon(ground_orders::UnitView&, u32 weapon) override;
   UnitView* find_target(ground_orders::UnitView&) override;
   bool issue_attack(ground_orders::UnitView&, UnitView& target) override;

@@ -125,10 +125,6 @@ bool TickHost::Mission::nobody_ordered_it() const {
   return !(order.queue_flags & queue_flag::issued) && runtime.parameter != great_gun;
 }
 
-bool TickHost::Mission::at_peace_with(const zq::Unit& unit) const {
-  return allied(slot.legacy.player_id, unit.player_id) && allied(unit.player_id, slot.legacy.player_id);
-}
-
 auto TickHost::Mission::weapon_target(u32 weapon) -> UnitView* {
   const zq::Unit* const target = weapon_execution::slot_target_unit(host.match.world, slot.legacy, weapon);
   const bool known = target && target->index != 0 && target->index < host.match.unit_views.size();

@@ -65,7 +65,6 @@ class TickHost::Mission {
   zq::UnitDef& def_of(const zq::Unit& unit);
   bool allied(u8 player, u8 other) const;
   bool nobody_ordered_it() const;
-  bool at_peace_with(const zq::Unit& unit) const;  // both players say so, perhaps only now
   bool can_fly();
   bool can_repair(const UnitView& unit);
   UnitView* weapon_target(u32 weapon);

@@ -140,13 +140,6 @@ static void place_campaign_camera(Runtime& runtime) {
   set_camera(runtime, {std::max(view.camera_x, 0), std::max(view.camera_z, 0)});
 }
 
-// A mission may lack units that the game has.
-static std::string list_of_units(Runtime& runtime, const CampaignFile& mission) {
-  const std::string* list = campaign_path(&mission, data::campaign::CampaignPath::use_only_units);
-  const bool lists = list && !list->empty() && campaign_file_exists(*campaign_env(runtime).files, *list);
-  return lists ? ". Only those that " + *list + " names take part" : "";
-}
-
 u32 spawn_campaign_units(Runtime& runtime) {
   sim::match_runtime::Match& match = *runtime.match;
   const CampaignFile& mission = campaign_state(runtime).campaign;
@@ -156,7 +149,7 @@ u32 spawn_campaign_units(Runtime& runtime) {
   }
   if (match.fault.set) {  // a unit of a player who doesn't take part, say
     data::warn_of_data("maps/" + selected_map(runtime).name + ".ota", "units",
-                       std::string{match.fault.text} + "; it is left out" + list_of_units(runtime, mission));
+                       std::string{match.fault.text} + "; it is left out");
     match.fault.clear();
   }
   place_campaign_camera(runtime);

@@ -94,9 +94,7 @@ u32 TargetHost::random_bounded(u32 bound) { return match.random.bounded(bound); 
 u32 TargetHost::search_radius(const combat_state::TargetSource& source,
                               const combat_state::TargetSearchRequest& request) {
   if (!request.ignore_no_chase) {
-    const UnitDef& def = match_unit_def(match, match.state.units[source.index]);
-    const bool is_mine = (source.unit_flags & unit_flag_kamikaze) && (source.state_flags & unit_state::structure);
-    return static_cast<u16>(is_mine && def.kamikaze_distance > 0 ? def.kamikaze_distance : def.sight_distance);
+    return static_cast<u16>(match_unit_def(match, match.state.units[source.index]).sight_distance);
   }
   const WeaponDefinition* weapon = match.arms->unit_weapons[source.index].bound[request.slot];
   if (weapon) return static_cast<u32>(weapon->range);

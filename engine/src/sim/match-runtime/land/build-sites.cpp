@@ -2,7 +2,6 @@
 #include "sim/match-runtime/land/build-sites.h"
 
 #include <algorithm>
-#include <optional>
 
 #include "base/look-up.h"
 #include "base/measures.h"
@@ -188,13 +187,10 @@ struct SiteGround {
 
   bool has_heights() const { return highest >= lowest; }
 
-  std::optional<SiteObstacle> obstacle(const RuntimeDefinitionMetadata& limits, i32 sea, i32 floor) const {
-    if (needs_vent && !has_vent) return SiteObstacle::no_vent;
-    if (has_heights() && highest - lowest > limits.max_slope) return SiteObstacle::slope;
-    if (lowest < sea - limits.max_water_depth) return SiteObstacle::deep_water;
+  bool suits(const RuntimeDefinitionMetadata& limits, i32 sea, i32 floor) const {
     const i32 top = std::max(has_heights() ? highest : 0, water_top);
-    if (floor < water_top || top > sea - limits.min_water_depth) return SiteObstacle::shallow_water;
-    return {};
+    return (!needs_vent || has_vent) && (!has_heights() || highest - lowest <= limits.max_slope) &&
+           lowest >= sea - limits.max_water_depth && floor >= water_top && top <= sea - limits.min_water_depth;
   }
 };
 
@@ -202,25 +198,19 @@ struct SiteGround {
 
 u16 building_site(Match& match, u16 type, i32 column, i32 row, u16 ignored_unit, u8 player,
                   const BuildSiteOptions& options) {
-  const auto refuse = [&options](SiteObstacle obstacle) -> u16 {
-    if (options.obstacle) *options.obstacle = obstacle;
-    return 0;
-  };
   const simulation_state::UnitType* const record = buildable(match, type);
   if (!record) return 0;
   const u8 facing = build_facing(match, type, options.facing);
   const Footprint size = turned(*record, facing);
   const i32 map_width = static_cast<i32>(match.land->spatial_world.width),
             map_height = static_cast<i32>(match.land->spatial_world.height);
-  if (column < 1 || row < 1 || column + size.width >= map_width || row + size.depth >= map_height) {
-    return refuse(SiteObstacle::map_edge);
-  }
+  if (column < 1 || row < 1 || column + size.width >= map_width || row + size.depth >= map_height) return 0;
 
   bool seen = true;
   if (player != no_player_yields) {
     const i32 height = match.sample_terrain_height(column * fixed_plot, row * fixed_plot);
     const FixedVec3 centre{middle_of_plots(column, size.width), height * 65536, middle_of_plots(row, size.depth)};
-    if (!point_mapped(match, centre)) return refuse(SiteObstacle::unexplored);
+    if (!point_mapped(match, centre)) return 0;
     seen = point_visible(match, player, centre);
   }
   // Units that would step aside don't count, and what the player can't see is no reason to refuse.
@@ -234,15 +224,12 @@ u16 building_site(Match& match, u16 type, i32 column, i32 row, u16 ignored_unit,
     return unit != ignored_unit;
   };
 
-  const auto obstacle_on = [&](const spatial_state::Plot& plot, u8 wants) -> std::optional<SiteObstacle> {
+  const auto is_free = [&](const spatial_state::Plot& plot, u8 wants) {
     constexpr u8 no_unit_there = yards::yard_occupied_open | yards::yard_occupied_closed;
-    if (seen && (wants & yards::yard_solid) && (plot.plot_flags & spatial_state::yard_solid_mark)) {
-      return SiteObstacle::unit;
-    }
-    if ((wants & no_unit_there) && occupied(plot.ground_occupant.index) && seen) return SiteObstacle::unit;
-    if ((wants & yards::yard_no_feature) && plot.blocking != 0) return SiteObstacle::feature;
-    if ((wants & yards::yard_no_second_feature) && plot.indestructible != 0) return SiteObstacle::feature;
-    return {};
+    if (seen && (wants & yards::yard_solid) && (plot.plot_flags & spatial_state::yard_solid_mark)) return false;
+    if ((wants & no_unit_there) && occupied(plot.ground_occupant.index) && seen) return false;
+    return (!(wants & yards::yard_no_feature) || plot.blocking == 0) &&
+           (!(wants & yards::yard_no_second_feature) || plot.indestructible == 0);
   };
 
   const std::span<const u8> yard = build_yard(match, type, facing);
@@ -254,18 +241,16 @@ u16 building_site(Match& match, u16 type, i32 column, i32 row, u16 ignored_unit,
           match.land->spatial_world.plots[static_cast<std::size_t>(z) * match.land->spatial_world.width + x];
       const u8 wants = place < yard.size() ? yard[place] : plot_without_yard;
       ground.add(plot, wants);
-      if (const auto obstacle = obstacle_on(plot, wants)) return refuse(*obstacle);
+      if (!is_free(plot, wants)) return 0;
     }
   }
   const RuntimeTypeFields& fields = match.inputs.type_fields[type];
   const i32 sea = match.land->spatial_world.sea_level;
   const i32 height = ground.has_heights() ? ground.lowest : sea - fields.definition->waterline;
-  if (const auto obstacle = ground.obstacle(*fields.metadata, sea, height)) return refuse(*obstacle);
+  if (!ground.suits(*fields.metadata, sea, height)) return 0;
   const YardSite site{column, row, size.width, size.depth, yard};
-  if (!yard_has_exit(match, type, site)) return refuse(SiteObstacle::no_exit);
-  if (player != no_player_yields && building_shuts_yard(match, player, type, site)) {
-    return refuse(SiteObstacle::shuts_yard);
-  }
+  if (!yard_has_exit(match, type, site)) return 0;
+  if (player != no_player_yields && building_shuts_yard(match, player, type, site)) return 0;
   return static_cast<u16>(site_is_free | static_cast<u8>(height));
 }
 

@@ -30,26 +30,10 @@ namespace zq::sim::match_runtime {
 
 class Match;
 
-// What keeps a building from standing at a place.
-enum class SiteObstacle : u8 {
-  none,
-  unexplored,
-  map_edge,
-  unit,
-  feature,
-  no_vent,
-  slope,
-  deep_water,
-  shallow_water,
-  no_exit,
-  shuts_yard
-};
-
 struct BuildSiteOptions {
   u8 facing = 0;
-  u8 yielding_player = 255;          // whose mobile units never block the site
-  bool* own_unit_stands = nullptr;   // set when a unit that may be ordered away stands there
-  SiteObstacle* obstacle = nullptr;  // set to the first that was found
+  u8 yielding_player = 255;         // whose mobile units never block the site
+  bool* own_unit_stands = nullptr;  // set when a unit that may be ordered away stands there
 };
 
 void keep_unit_rules(Match& match);

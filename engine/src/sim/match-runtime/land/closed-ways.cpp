@@ -1,6 +1,7 @@
 #include "sim/match-runtime/land/closed-ways.h"
 
 #include <deque>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -193,37 +194,30 @@ bool waits_for_way(const Match& match, const RuntimeOrder& order) {
   return way_ahead(order) >= WayAhead::opened && plot && stands_there(match, *plot);
 }
 
-bool look_ahead(Match& match, u16 unit) {
+void look_ahead(Match& match, u16 unit) {
   using simulation_state::wake::goal_reachable;
   RuntimeOrder* const order = runtime_order(match, match.unit_views[unit].queue.primary);
   const bool told_to = order && order->kind == data::mission_types::move_ground &&
                        !(order->order_flags & simulation_state::order_flag::transient);
-  if (!told_to) return false;
+  if (!told_to) return;
   const zq::Unit& record = match.state.units[unit];
   ground_orders::SearchWorker& search = match.routes->search_jobs.worker;
   const bool reachable = order->pending_events & goal_reachable;  // if only when others make way
   switch (way_ahead(*order)) {
     case WayAhead::open:
-      if (reachable || !search.ends_far_off()) return false;
+      if (reachable || !search.ends_far_off()) return;
       if (!wait_for_way(match, record, *order)) set_way_ahead(*order, WayAhead::ends_short);
-      return true;
+      return;
     case WayAhead::ends_short:
-      return false;
+      return;
     case WayAhead::opened:
-      return !reachable && wait_for_way(match, record, *order);
+      if (!reachable) wait_for_way(match, record, *order);
+      return;
     case WayAhead::closed:
       const bool another_way = search.search_flags & goal_reachable;
-      if (!another_way && waits_for_way(match, *order)) return false;
-      if (!reachable && wait_for_way(match, record, *order)) return true;
-      open_way(match, *order);
+      if (!another_way && waits_for_way(match, *order)) return;
+      if (reachable || !wait_for_way(match, record, *order)) open_way(match, *order);
   }
-  return false;
-}
-
-std::optional<FixedVec3> closed_way_of(const Match& match, u16 unit) {
-  const RuntimeOrder* const order = runtime_order(match, match.unit_views[unit].queue.primary);
-  if (!order || way_ahead(*order) < WayAhead::opened) return {};
-  return FixedVec3{order->anchor_x * 65536, 0, order->anchor_z * 65536};
 }
 
 }  // namespace zq::sim::match_runtime

@@ -1,8 +1,6 @@
 // Closed ways: buildings, wrecks and trees that stand in the only way to a place, and may go.
 #pragma once
 
-#include <optional>
-
 #include "sim/match-runtime/simulation-state.h"
 
 namespace zq::sim::match_runtime {
@@ -25,10 +23,7 @@ u32 open_since(const RuntimeOrder& order);  // the tick at which it opened; 0 wh
 bool wait_for_way(const Match& match, const zq::Unit& unit, RuntimeOrder& order);
 bool waits_for_way(const Match& match, const RuntimeOrder& order);  // and what it waits for still stands
 
-// After each search for the unit's way. True when it turns out to end short, or to be closed.
-bool look_ahead(Match& match, u16 unit);
-
-// What the unit waits for, when its way is closed.
-std::optional<FixedVec3> closed_way_of(const Match& match, u16 unit);
+// After each search for the unit's way.
+void look_ahead(Match& match, u16 unit);
 
 }  // namespace zq::sim::match_runtime

@@ -2,12 +2,10 @@
 
 #include <algorithm>
 
-#include "data/unit-announcements.h"
 #include "sim/match-runtime/land/closed-ways.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/orders/ground/making-way.h"
 #include "sim/orders/routes/ground-runtime.h"
@@ -49,8 +47,7 @@ void deliver_route(void* match, simulation_state::Unit& unit, ground_orders::Nav
   Match& owner = *static_cast<Match*>(match);
   const u16 place = access(match).place(unit);
   ground_orders::UnitView view{unit, unit.legacy, runtime->motion, runtime->navigation};
-  // The player learns it before the unit has gone all the way.
-  if (look_ahead(owner, place)) TickHost(owner).play_sound(view, data::UnitAnnouncementCategory::cant);
+  look_ahead(owner, place);
   const bool far_round = owner.routes->search_jobs.worker.search_flags & ground_orders::SearchWorker::leads_far_round;
   if ((route.empty() || far_round) && make_way(owner, place, far_round)) {
     runtime->navigation.nav_flags |= ground_orders::search_wanted;

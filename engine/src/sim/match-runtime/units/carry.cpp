@@ -3,7 +3,6 @@
 
 #include <array>
 #include <utility>
-#include <vector>
 
 #include "base/look-up.h"
 #include "base/measures.h"
@@ -177,45 +176,13 @@ void link_carried_unit(Match& match, u16 index, u16 carrier, i8 piece, u8 mode) 
 
 // --- Setting down ---
 
-namespace {
-
-u32 plot_under(const spatial_state::World& map, const FixedVec3& place) {
-  return static_cast<u32>(place.z / fixed_plot) * map.width + static_cast<u32>(place.x / fixed_plot);
-}
-
-// A mark for each plot that the cargo could reach from there by itself, if nobody stood in its way.
-std::vector<bool> land_around(const Match& match, const zq::Unit& cargo, const FixedVec3& place) {
-  const spatial_state::World& map = match.land->spatial_world;
-  const auto* const limits = match.inputs.type_fields[cargo.type_index].metadata;
-  std::vector<bool> land(map.plots.size(), !limits);
-  std::vector<u32> edge;
-  const auto reach = [&](u32 plot) {
-    if (plot >= land.size() || land[plot] || !land_allows(map.plots[plot], *limits, map.sea_level)) return;
-    land[plot] = true;
-    edge.push_back(plot);
-  };
-  reach(plot_under(map, place));
-  while (!edge.empty()) {
-    const u32 plot = edge.back();
-    edge.pop_back();
-    if (plot % map.width != 0) reach(plot - 1);
-    if ((plot + 1) % map.width != 0) reach(plot + 1);
-    reach(plot - map.width), reach(plot + map.width);
-  }
-  return land;
-}
-
-}  // namespace
-
 bool can_set_down(Match& match, const zq::Unit& cargo, const FixedVec3& place) {
   return site_clear_for(match, cargo.type_index, first_plot(place.x, cargo.footprint_width),
                         first_plot(place.z, cargo.footprint_depth), 0, 1, 0);
 }
 
-std::optional<FixedVec3> place_to_set_down(Match& match, const zq::Unit& cargo, const FixedVec3& wanted,
-                                           const FixedVec3* same_land) {
+std::optional<FixedVec3> place_to_set_down(Match& match, const zq::Unit& cargo, const FixedVec3& wanted) {
   constexpr i32 reach = 12;  // plots
-  const std::vector<bool> land = same_land ? land_around(match, cargo, *same_land) : std::vector<bool>();
   i32 nearest = reach * reach + 1;
   std::optional<FixedVec3> found;
   for (i32 dz = -reach; dz <= reach; ++dz) {
@@ -223,7 +190,6 @@ std::optional<FixedVec3> place_to_set_down(Match& match, const zq::Unit& cargo, 
       const i32 away = dx * dx + dz * dz;
       const FixedVec3 place{wanted.x + dx * fixed_plot, wanted.y, wanted.z + dz * fixed_plot};
       if (away >= nearest || !can_set_down(match, cargo, place)) continue;
-      if (!land.empty() && !land[plot_under(match.land->spatial_world, place)]) continue;
       nearest = away;
       found = place;
     }

@@ -3,7 +3,6 @@
 #include <string_view>
 #include <vector>
 
-#include "data/legacy-defs.h"
 #include "formats/cob.h"
 #include "sim/match-runtime/match-inputs.h"
 #include "sim/models/scripts/unit-script.h"
@@ -94,36 +93,14 @@ UnitInstance::~UnitInstance() {
   unit_script::unit_script_detach(world, slot.legacy, &script->vm);
 }
 
-namespace {
-
-std::string type_name(const UnitInstance& unit) { return unit.world.unit_defs[unit.slot.legacy.type_index].unit_name; }
-
-// A script doesn't know whose it is, so its faults are given the name here.
-template <class Run>
-bool run_by_name(UnitInstance& unit, Run run) {
-  MatchFault* const fault = unit.fault;
-  const bool told = !fault || fault->set;
-  const bool result = run(*unit.script);
-  if (told || !fault->set) return result;
-  const std::string text = fault->text;
-  if (text.starts_with(type_name(unit) + ": ")) return result;
-  fault->clear();
-  unit.note(text, {});
-  return result;
-}
-
-}  // namespace
-
 void UnitInstance::note(std::string_view context, std::string_view detail) {
-  if (fault) fault->raise(type_name(*this) + ": " + std::string(context), detail);
+  if (fault) fault->raise(context, detail);
 }
 
-bool UnitInstance::create() {
-  return script && run_by_name(*this, [](ScriptInstance& own) { return own.call_no_arguments("Create", true); });
-}
+bool UnitInstance::create() { return script && script->call_no_arguments("Create", true); }
 
 void UnitInstance::tick(i32 elapsed) {
-  if (script) run_by_name(*this, [elapsed](ScriptInstance& own) { return own.tick(elapsed); });
+  if (script) script->tick(elapsed);
 }
 
 i32 UnitInstance::query_weapon_piece(u8 weapon) {

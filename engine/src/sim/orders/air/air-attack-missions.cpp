@@ -59,8 +59,7 @@ bool TickHost::AirAttackMissions::target_outside_leash() const {
 }
 
 bool TickHost::AirAttackMissions::lost_target() const {
-  if (!(runtime.order_flags & order_flag::has_target)) return false;
-  return !target() || (nobody_ordered_it() && at_peace_with(target()->legacy));
+  return (runtime.order_flags & order_flag::has_target) && !target();
 }
 
 void TickHost::AirAttackMissions::seek_next() {

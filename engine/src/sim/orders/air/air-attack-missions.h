@@ -68,7 +68,6 @@ class TickHost::AirAttackMissions : public AirMission {
   bool retreats();  // damaged, and on its way to a pad
   bool start_orbit();
   void orbit_origin(u32 turn);
-  u32 fly_home();
 
   AttackAdapter attack;
 };

@@ -16,7 +16,6 @@ using namespace simulation_state;
 namespace kinds = data::mission_types;
 
 using simulation_state::wake::goal_events;
-constexpr i32 most_looks = 12;  // around a place where nobody is left to attack or to guard
 
 }  // namespace
 
@@ -40,25 +39,6 @@ void TickHost::AirAttackMissions::orbit_origin(u32 turn) {
 
 // --- Looking for somebody to attack ---
 
-// To the nearest building of its own side, where it lands as soon as it has nothing else to do.
-u32 TickHost::AirAttackMissions::fly_home() {
-  const zq::World& world = host.match.world;
-  const zq::Unit* home = nullptr;
-  u32 least = 0;
-  for (const zq::Unit& unit : player_units(world, world.players[slot.legacy.player_id])) {
-    constexpr u32 stands = unit_state::in_play | unit_state::structure;
-    if (unit.type_index == 0 || (unit.state_flags & stands) != stands) continue;
-    const u32 away = base::game_math::distance(unit.x - slot.legacy.x, unit.z - slot.legacy.z);
-    if (home && away >= least) continue;
-    home = &unit;
-    least = away;
-  }
-  if (!home || order.next) return step_done;
-  const FixedVec3 there = home->place();
-  push_order_back(*create_order(kinds::vtol_move, nullptr, &there));
-  return step_done;
-}
-
 u32 TickHost::AirAttackMissions::seek_attack() {
   if (wake & wake::goal_unreachable) return step_done;
   if (return_to_map()) return step_keep;
@@ -78,7 +58,6 @@ u32 TickHost::AirAttackMissions::seek_attack() {
   if (retreats()) return step_restart;
   UnitView* const found = find_automatic_target(host.match, slot.unit);
   if (found && issue_automatic_attack(host.match, slot.unit, *found)) return step_done;
-  if (++runtime.work_count > most_looks) return fly_home();
   orbit_origin(third_of_turn);
   sleep(30 + host.random_bounded(30), goal_events);
   return step_keep;
@@ -115,11 +94,9 @@ u32 TickHost::AirAttackMissions::seek_guard() {
   if (retreats()) return step_restart;
   UnitView* const unit = first_guard_candidate(def().sight_distance * whole);
   if (const u8 kind = unit ? guard_kind(*unit) : u8{0}) {
-    runtime.work_count = 0;
     run_first(*create_order(kind, unit, nullptr));
     return step_rest;
   }
-  if (++runtime.work_count > most_looks) return fly_home();
   orbit_origin(quarter_turn);
   sleep(30, goal_events | wake::work_stopped | wake::replan);
   return step_keep;

@@ -261,12 +261,6 @@ u32 TickHost::VtolMissions::pick_up(UnitView& cargo) {
   }
 }
 
-// The order's parameters tell how many plots it lies beside the place that was ordered.
-FixedVec3 TickHost::VtolMissions::drop_site() const {
-  return {runtime.position.x + runtime.parameter * fixed_plot, runtime.position.y,
-          runtime.position.z + runtime.parameter2 * fixed_plot};
-}
-
 u32 TickHost::VtolMissions::unload() {
   enum Phase : u8 { fly_there, go_down, set_down, report };
   Match& match = host.match;
@@ -279,7 +273,6 @@ u32 TickHost::VtolMissions::unload() {
       return step_keep;
     }
     announce("Unloading");
-    runtime.parameter = runtime.parameter2 = 0;
     UnitView& cargo = match.unit_views[first];
     host.retarget(runtime, cargo.legacy.state_flags & unit_state::in_play ? &cargo : nullptr);
     air::AirGoal goal = air::air_goal_at_point(&order.pending_events, &slot.legacy, runtime.position);
@@ -300,18 +293,14 @@ u32 TickHost::VtolMissions::unload() {
     return step_failed;
   }
   if (order.phase == set_down && (wake & wake::goal_unreachable)) return step_done_when_followed;
-  const bool clear = can_set_down(match, cargo->legacy, drop_site());
-  if (!clear) {
-    const auto site = place_to_set_down(match, cargo->legacy, runtime.position);
-    if (!site) return fail_with("Unable to unload unit", step_done_when_followed);
-    runtime.parameter = (site->x - runtime.position.x) / fixed_plot;
-    runtime.parameter2 = (site->z - runtime.position.z) / fixed_plot;
+  if (!can_set_down(match, cargo->legacy, runtime.position)) {
+    return fail_with("Unable to unload unit", step_done_when_followed);
   }
-  if (order.phase == go_down || !clear) {
-    install_with_altitude(air::air_goal_at_point(&order.pending_events, &slot.legacy, drop_site()),
+  if (order.phase == go_down) {
+    install_with_altitude(air::air_goal_at_point(&order.pending_events, &slot.legacy, runtime.position),
                           static_cast<i16>(def_of(cargo->legacy).model_height >> 16));
     order.wait_mask = wake::work_stopped | goal_events;
-    return order.phase == go_down ? step_next : step_keep;
+    return step_next;
   }
   run_script("EndTransport", false);
   set_carry_link(match, cargo->legacy.index, 0, -1, 1);

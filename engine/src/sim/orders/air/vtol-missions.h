@@ -36,7 +36,6 @@ class TickHost::VtolMissions : public AirMission {
 
   // --- Carrying ---
   u32 pick_up(UnitView& cargo);
-  FixedVec3 drop_site() const;
 
   // --- Landing ---
   void approach_pad(UnitView& pad, i32 piece, i16 arrival_radius);  // piece -1: the pad's origin

@@ -59,7 +59,6 @@ u32 TickHost::GroundMissions::attack_no_move() {
       announce(nullptr);
       return step_next;
     case 1:
-      if (!guns.can_reach(*target, primary)) return step_done_when_followed;  // the gun stays free for others
       guns.release_weapon_targets(primary);
       guns.assign_target(*target, primary);
       order.wait_mask = attack_over | out_of_reach;
@@ -185,7 +184,6 @@ u32 TickHost::GroundMissions::attack_chase() {
   UnitView* const target = subject();
   if (!target || (wake & attack_over)) return step_done;
   if (outside_leash(place(), runtime.leash_centre[0], runtime.leash_centre[1])) return step_done;
-  if (nobody_ordered_it() && at_peace_with(target->legacy)) return step_done;
   AttackAdapter guns = weapons();
   const auto weapon = static_cast<u8>(runtime.work_counter);
   switch (order.phase) {

@@ -166,7 +166,7 @@ u32 TickHost::GroundMissions::building_build() {
         return step_next;
       }
       host.match.set_activation(slot, activation_bit::active, false);
-      return wanted ? fail_with("What it builds could not get out", step_failed) : u32{step_done};
+      return wanted ? step_failed : step_done;
     }
     case unfold:
       return wait_for_build_stance(wake::cancelled);

@@ -104,7 +104,7 @@ class TickHost::GroundMissions : public Mission {
 
  private:
   u32 end_move();
-  bool leg_is_over();  // of a patrol or a transport
+  bool leg_is_over();  // of a patrol
   // Answers `result`. If the unit patrols, it passes for a while whomever land hides from it, and who needs help off
   // its way. If this order is about a feature, it passes features instead.
   u32 pass_by(u32 result);
@@ -145,8 +145,6 @@ class TickHost::GroundMissions : public Mission {
 
   // --- Steps of transports ---
   bool can_transport();
-  bool call_passenger(const UnitView& cargo);
-  std::optional<FixedVec3> place_to_unload(const zq::Unit& cargo) const;
   u32 wait_for_script(u32 events);
 
   // --- Steps of factories and of what they build ---

@@ -182,6 +182,12 @@ struct Lane {
 
 constexpr i32 open_country = 6;  // plots
 
+// He is still on the way to where one of his own side wants him.
+bool obliges(Match& match, u16 unit) {
+  const RuntimeOrder* const doing = runtime_order(match, match.unit_views[unit].queue.primary);
+  return doing && steps_aside(*doing) && (doing->queue_flags & queue_flag::moves);
+}
+
 // The cells of its way up to where nobody has rested for a while: from there on the unit finds its own. `crowd` gets
 // those who rest on them.
 Lane way_through(Match& match, const zq::Unit& unit, const FixedVec3& there, std::span<const u32> cells,
@@ -270,11 +276,6 @@ bool call_to(Match& match, u16 unit, const FixedVec3& point) {
   if (!idle(match, match.state.units[unit])) return false;
   step_aside(match, unit, point);
   return true;
-}
-
-bool obliges(Match& match, u16 unit) {
-  const RuntimeOrder* const doing = runtime_order(match, match.unit_views[unit].queue.primary);
-  return doing && steps_aside(*doing) && (doing->queue_flags & queue_flag::moves);
 }
 
 bool is_patient(const Match& match, const zq::Unit& unit, const RuntimeOrder& order, const FixedVec3& there) {

@@ -20,7 +20,5 @@ void park_if_idle(Match& match, u16 unit);
 
 // Who stands idle comes as near to the point as he gets. False when he has something else to do.
 bool call_to(Match& match, u16 unit, const FixedVec3& point);
-// He is still on the way to where one of his own side wants him.
-bool obliges(Match& match, u16 unit);
 
 }  // namespace zq::sim::match_runtime

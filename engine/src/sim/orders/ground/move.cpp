@@ -163,31 +163,28 @@ u32 TickHost::GroundMissions::move_ground() {
 
 // Where nobody can stand, or others do, as near as can be is there, unless the way to it is closed.
 u32 TickHost::GroundMissions::end_move() {
-  auto view = host.view(slot, host.ground(slot.unit));
-  const auto say = [&](UnitAnnouncementCategory said, u32 result) {
-    host.play_sound(view, said);
-    return result;
+  const auto arrive = [&] {
+    host.play_sound(slot.unit, UnitAnnouncementCategory::arrived);
+    return step_done;
   };
   const WayAhead ahead = way_ahead(runtime);
-  if (wake & wake::goal_reached) return say(UnitAnnouncementCategory::arrived, step_done);
+  if (wake & wake::goal_reached) return arrive();
   if (ahead == WayAhead::closed) return step_done_when_followed;
 
   const bool told = !(runtime.order_flags & order_flag::transient),
              taken = host.place_taken(slot.legacy, runtime.position);
   const bool never = (wake & wake::goal_unreachable) && !(order.pending_events & wake::goal_reachable);
   if (ahead == WayAhead::open && told && (taken || never) && wait_for_way(host.match, slot.legacy, runtime)) {
-    return say(UnitAnnouncementCategory::cant, step_done_when_followed);
+    return step_done_when_followed;
   }
-  if (taken) return say(UnitAnnouncementCategory::arrived, step_done);
+  if (taken) return arrive();
   const bool others_first = !never || ahead == WayAhead::opened;
   if (others_first && is_patient(host.match, slot.legacy, runtime, runtime.position)) return step_done_when_followed;
 
   const u32 away = base::game_math::distance(slot.legacy.x - runtime.position.x, slot.legacy.z - runtime.position.z);
-  const bool has_moved = view.motion.last_move_tick > order.issue_tick;
+  const bool has_moved = host.ground(slot.unit).motion.last_move_tick > order.issue_tick;
   const bool near = has_moved && (ahead == WayAhead::ends_short || away <= ground_orders::far_off * whole);
-  if (never && (near || !told)) return say(UnitAnnouncementCategory::arrived, step_done);
-  if (told && ahead != WayAhead::ends_short) return say(UnitAnnouncementCategory::cant, step_done);
-  return step_done;
+  return never && (near || !told) ? arrive() : step_done;
 }
 
 // Rally orders wait in a factory's queue for the units that it finishes.
@@ -505,8 +502,7 @@ u32 TickHost::GroundMissions::standby_mine() {
     push_order_front(*create_order(kinds::self_destruct, nullptr, nullptr, at_once));
     return step_done;
   }
-  // Nobody shall be past a mine before it looks again.
-  sleep(def().kamikaze_distance > 0 ? 8 : 30 + host.random_bounded(30), wake::target_cloaked);
+  sleep(30 + host.random_bounded(30), wake::target_cloaked);
   return step_keep;
 }
 

@@ -102,7 +102,7 @@ u32 TickHost::GroundMissions::check_site(const ground::FeatureSite& site, const 
 
 u32 TickHost::GroundMissions::drive_to(const ground::FeatureSite& site, u32 ability) {
   if (!slot.legacy.has_movement || !(def().ability_flags & ability)) return step_give_up;
-  if (!drives()) return fail_with("I can't get there", step_failed);
+  if (!drives()) return step_failed;
   outline_goal(site.plot_x, site.plot_z, static_cast<i16>(site.footprint_x), static_cast<i16>(site.footprint_z));
   order.wait_mask = goal_events;
   return step_next;
@@ -316,7 +316,7 @@ u32 TickHost::GroundMissions::capture() {
   switch (order.phase) {
     case go_there:
       if (!slot.legacy.has_movement || !(def().ability_flags & unit_ability_capture)) return step_give_up;
-      if (!drives()) return fail_with("I can't get there", step_failed);
+      if (!drives()) return step_failed;
       if (def_of(unit->legacy).ability_flags & unit_ability_capture) {
         return fail_with("That unit cannot be captured", step_failed);
       }
@@ -330,7 +330,7 @@ u32 TickHost::GroundMissions::capture() {
       order.wait_mask = work_over | goal_events;
       return step_next;
     case arrive:
-      if (wake & wake::goal_unreachable) return fail_with("I can't get there", step_failed);
+      if (wake & wake::goal_unreachable) return step_failed;
       if (!within_build_distance(unit->legacy)) return step_restart;
       start_building_toward(unit->legacy.place());
       return step_next;

@@ -1,6 +1,4 @@
 // Ground missions: transport, switches and self-destruction.
-#include <utility>
-
 #include "base/look-up.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
@@ -14,7 +12,6 @@
 #include "sim/match-runtime/units/carry.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
-#include "sim/orders/ground/making-way.h"
 #include "sim/rules/effects/particles.h"
 
 namespace zq::sim::match_runtime {
@@ -25,7 +22,7 @@ using namespace simulation_state;
 
 using data::UnitAnnouncementCategory;
 using simulation_state::wake::goal_events;
-constexpr i32 most_script_calls = 2, most_drop_calls = 8;
+constexpr i32 most_script_calls = 2;
 
 // What is said this many seconds before the end.
 constexpr UnitAnnouncementCategory counted[] = {UnitAnnouncementCategory::count0, UnitAnnouncementCategory::count1,
@@ -114,8 +111,8 @@ u32 TickHost::GroundMissions::wait_for_script(u32 events) {
 }
 
 u32 TickHost::GroundMissions::pickup() {
-  enum Phase : u8 { start, finish_last_job, load, finish_loading, go_nearer, try_again, wait_for_passenger };
-  i32& tries = runtime.parameter;
+  enum Phase : u8 { start, finish_last_job, load, finish_loading, go_nearer, try_again };
+  i32& calls = runtime.parameter;
   UnitView* const cargo = subject();
   if (!cargo || (wake & wake::work_stopped)) return fail_with("Transport mission failed", step_failed);
   switch (order.phase) {
@@ -133,59 +130,26 @@ u32 TickHost::GroundMissions::pickup() {
     case load:
       start_transport_script("TransportPickup", {cargo->legacy.index});
       host.play_sound(slot.unit, UnitAnnouncementCategory::load);
-      ++tries;
+      ++calls;
       sleep(15);
       return step_next;
     case go_nearer:
       if (cargo->legacy.carried_by != no_unit) return step_done;
-      if (tries > most_script_calls) {
-        if (!call_passenger(*cargo)) return fail_with("I can't get close enough to load it", step_failed);
-        tries = 0;
-        order.phase = wait_for_passenger;
-        return step_keep;
-      }
-      // Each step nearer counts, also round the island: a crane does not reach far.
-      go_beside(cargo->legacy);
+      if (calls > most_script_calls) return step_done_when_followed;
+      circle_goal(cargo->legacy.place(), 0);
       order.wait_mask = wake::work_stopped | goal_events;
       return step_next;
     case try_again:
-      if (!leg_is_over()) --tries;
       install_goal(nullptr);
       return step_restart;
-    case wait_for_passenger:
-      sleep(15, wake::work_stopped);
-      if (!obliges(host.match, cargo->legacy.index)) order.phase = finish_last_job;
-      return step_keep;
     default:
       return step_give_up;
   }
 }
 
-// Once, when the transport can't get nearer.
-bool TickHost::GroundMissions::call_passenger(const UnitView& cargo) {
-  const bool called = std::exchange(runtime.parameter2, 1) != 0;
-  if (called || cargo.legacy.player_id != slot.legacy.player_id) return false;
-  return call_to(host.match, cargo.legacy.index, place());
-}
-
-// Whom its script does not take there from where it halts, it sets down nearer to itself, but never on another shore.
-std::optional<FixedVec3> TickHost::GroundMissions::place_to_unload(const zq::Unit& cargo) const {
-  const i32 tries = runtime.parameter;
-  const std::optional<FixedVec3> wanted = place_to_set_down(host.match, cargo, runtime.position);
-  if (!wanted || tries < 2) return wanted;
-  const FixedVec3 here = place();
-  FixedVec3 point = runtime.position;
-  for (i32 failed = 1; failed < tries; ++failed) {
-    point.x -= (point.x - here.x) / 4;
-    point.z -= (point.z - here.z) / 4;
-  }
-  const std::optional<FixedVec3> nearer = place_to_set_down(host.match, cargo, point, &*wanted);
-  return nearer ? nearer : wanted;
-}
-
 u32 TickHost::GroundMissions::unload() {
   enum Phase : u8 { set_down, finish_setting_down, go_nearer, try_again };
-  i32& tries = runtime.parameter;
+  i32& calls = runtime.parameter;
   if (wake & wake::work_stopped) {
     return fail_with("Unloading process is proceeding non-optimally", step_failed);
   }
@@ -198,11 +162,11 @@ u32 TickHost::GroundMissions::unload() {
       const UnitView* const cargo = subject();
       if (!cargo) return step_done;
       announce("Unloading");
-      const std::optional<FixedVec3> site = place_to_unload(cargo->legacy);
-      if (!site) return fail_with("Unable to unload unit", step_failed);
-      const i32 point = (site->x >> 16) * 65536 + static_cast<i16>(site->z >> 16);
+      // Who finds the place taken is set down beside it.
+      const FixedVec3 site = place_to_set_down(host.match, cargo->legacy, runtime.position).value_or(runtime.position);
+      const i32 point = (site.x >> 16) * 65536 + static_cast<i16>(site.z >> 16);
       start_transport_script("TransportDrop", {cargo->legacy.index, point});
-      ++tries;
+      ++calls;
       sleep(15);
       return step_next;
     }
@@ -211,10 +175,9 @@ u32 TickHost::GroundMissions::unload() {
     case go_nearer: {
       if (!is_on_board(subject())) {
         host.play_sound(slot.unit, UnitAnnouncementCategory::unload);
-        tries = 0;
-        return slot.legacy.first_carried == no_unit ? step_done : step_restart;
+        return step_done;
       }
-      if (tries > most_drop_calls) return fail_with("I can't get close enough to unload there", step_failed);
+      if (calls > most_script_calls) return step_done_when_followed;
       i32 radius = 0;
       if (const auto* const box = bounds_for(host.match, slot.unit); box && (def().unit_flags & unit_flag_can_hover)) {
         radius = (box->size.z >> 16) * 3 / 2;
@@ -224,7 +187,6 @@ u32 TickHost::GroundMissions::unload() {
       return step_next;
     }
     case try_again:
-      if (!leg_is_over()) --tries;
       return step_restart;
     default:
       return step_give_up;

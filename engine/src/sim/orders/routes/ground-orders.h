@@ -96,7 +96,6 @@ struct Host {
   virtual ~Host() = default;
   data::match_rules::MatchRulesView rules;
   virtual void cancel_search(Navigation&) = 0;
-  virtual void play_sound(UnitView&, data::UnitAnnouncementCategory event) = 0;
   virtual void wake_weapon(UnitView&, u32 weapon) = 0;
   virtual simulation_state::Unit* find_target(UnitView&) = 0;
   virtual bool issue_attack(UnitView&, simulation_state::Unit&) = 0;

@@ -134,10 +134,6 @@ void TickHost::play_sound(UnitView& unit, UnitAnnouncementCategory event, const 
   match.listeners->announcement_hook.announce(match.listeners->announcement_hook.user, slot(unit), event, message);
 }
 
-void TickHost::play_sound(ground_orders::UnitView& view, UnitAnnouncementCategory event) {
-  play_sound(view.unit, event, event == UnitAnnouncementCategory::cant ? "I can't get there" : nullptr);
-}
-
 void TickHost::wake_weapon(UnitView& unit, u32 weapon) { match.stop_weapon(slot(unit), weapon); }
 
 void TickHost::wake_weapon(ground_orders::UnitView& view, u32 weapon) { wake_weapon(view.unit, weapon); }

@@ -34,10 +34,7 @@ i16 health_of(const MissionUnit& unit, const UnitDef& type) {
 
 Unit* create(World& world, const MissionUnit& from, const Hooks& hooks) {
   const UnitDef* const def = hooks.find_definition(hooks.user, from.unit_name.c_str());
-  if (!def) {
-    hooks.report(hooks.user, ("the mission has no unit " + from.unit_name).c_str());
-    return nullptr;
-  }
+  if (!def) return nullptr;
   const u8 player = static_cast<u8>(from.player - 1);
   if (!hooks.player_record(hooks.user, player)) {
     report_player(hooks, from);
@@ -104,10 +101,7 @@ Unit* create_map_unit(World& world, const MissionUnit& unit, u8 player, u16 slot
   if (feature_runtime::in_map(world, column, row)) {
     position.y = world.plots[row * world.width_cells + column].height * 65536;
   }
-  Unit* const made =
-      hooks.create_unit(hooks.user, player, static_cast<u16>(def - defs.begin()), position, true, 1, slot);
-  if (made) made->health = health_of(unit, *def);
-  return made;
+  return hooks.create_unit(hooks.user, player, static_cast<u16>(def - defs.begin()), position, true, 1, slot);
 }
 
 u32 pick_start_map_units(std::span<const MissionUnit> units, u8 player, bool neutral, std::span<const SideDef> sides,

@@ -322,9 +322,8 @@ Outcome advance_outcome(OutcomeState& state, bool campaign, bool victory, bool d
 }
 
 Outcome advance_abandoned_outcome(OutcomeState& state, bool deathmatch, i32 connected) {
-  state.flags &= static_cast<u16>(~outcome_flag::counting);
-  if (deathmatch || connected > 0 || !count_down(state)) return Outcome::none;
-  return decide(state, false);
+  if (deathmatch || connected > 0) return Outcome::none;
+  return count_down(state) ? decide(state, false) : Outcome::none;
 }
 
 }  // namespace zq::sim::scenario
