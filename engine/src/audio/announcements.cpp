@@ -51,7 +51,7 @@ Enqueued AnnouncementQueue::enqueue(const AnnouncementRequest& request) {
     return descriptor(entry.category)->priority < category->priority;
   });
   std::move_backward(place, begin + count_, begin + count_ + 1);
-  *place = {request.unit, request.category, request.show_text, std::string(request.unit_type)};
+  *place = {request.unit, request.category, request.show_text, std::string(request.unit_type), request.type};
   if (request.text) {
     place->text = *request.text;
   } else if (!category->text.empty()) {
@@ -67,6 +67,7 @@ std::optional<UnitAnnouncement> AnnouncementQueue::present(const Entry& entry, c
   const CategoryDescriptor& category = *descriptor(entry.category);
   const auto* choice = pick(catalog.choices(entry.unit_type, entry.category), random);
   UnitAnnouncement result{entry.unit, entry.category};
+  result.type = entry.type;
   if (choice && gates.sounds && gates.unit_speech && wanted(entry.category, gates) &&
       passes(category.priority, gates.speech_level)) {
     const bool first = tick / ticks_a_second % novelty_seconds == 0;

@@ -21,6 +21,7 @@ struct AnnouncementRequest {
   bool audible = false;     // the unit is in a state to speak
   u8 show_text = 0;
   std::optional<std::string_view> text{};  // in place of the category's own
+  u16 type = 0;                            // of the match, by whose name the unit is reported
 };
 
 // The player's settings and those of the match.
@@ -41,6 +42,7 @@ struct UnitAnnouncement {
   UnitAnnouncementCategory category = UnitAnnouncementCategory::none;
   std::optional<std::string> sound{};  // the resource to play
   std::optional<std::string> text{};
+  u16 type = 0;  // the unit may have died since
 };
 
 enum class Enqueued : u8 { yes, no_category, not_for_viewer, not_audible, cooling_down, already_queued };
@@ -76,6 +78,7 @@ class AnnouncementQueue {
     UnitAnnouncementCategory category = UnitAnnouncementCategory::none;
     u8 show_text = 0;
     std::string unit_type{};
+    u16 type = 0;
     std::optional<std::string> text{};
   };
   std::optional<UnitAnnouncement> present(const Entry& entry, const UnitSoundCatalog& catalog,

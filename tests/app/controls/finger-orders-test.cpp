@@ -78,7 +78,7 @@ TEST_P(FingersInAMatch, FollowTheCommanderAndGoToWhoReported) {
   stop_match_tracking(runtime);
 
   const u16 walker = run.troopers[2];
-  post_unit_report(runtime, walker, "Under Attack");
+  post_unit_report(runtime, walker, 0, "Under Attack");
   choose_from_afar(10, walker);
 }
 

@@ -273,11 +273,11 @@ TEST_F(MatchStart, TheCommanderIsSelectedAndSpeaksForItself) {
   ASSERT_EQ(said.size(), 1u) << "what the others' units say is not heard";
   EXPECT_EQ(said[0].unit, unit->index);
 
-  post_unit_report(*runtime, unit->index, "Ready");
+  post_unit_report(*runtime, unit->index, said[0].type, "Ready");
   constexpr u16 nobody = 0;  // like a unit that died before its report came up
-  post_unit_report(*runtime, nobody, "Under Attack");
+  post_unit_report(*runtime, nobody, said[0].type, "Under Attack");
   const auto lines = match_message_lines(*runtime);
-  EXPECT_THAT(lines, testing::ElementsAre(testing::EndsWith(": Ready"), testing::EndsWith(": Under Attack")));
+  EXPECT_THAT(lines, testing::ElementsAre("Marshal: Ready", "Marshal: Under Attack"));
 }
 
 TEST_F(MatchStart, ASavedGameGoesOn) {

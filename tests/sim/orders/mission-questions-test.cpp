@@ -4,7 +4,6 @@
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
-#include "sim/match-runtime/land/closed-ways.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -71,21 +70,30 @@ TEST(MissionQuestions, ACrowdIsAtMostFortyPlotsWide) {
   EXPECT_FALSE(host.place_taken(match.unit(tank), at(x + 41 * 16, z)));
 }
 
-TEST(MissionQuestions, WhoHasWaitedForAWayKeepsHisOrderWhileOthersFillIt) {
-  namespace wake = simulation_state::wake;
+TEST(MissionQuestions, WhoFindsHisWayClosedWaitsUntilItOpensAndOthersHaveGone) {
   Missions match;
   const u16 tank = match.add(0, test::type_tank, 200, 200);
-  issue_ground_move(*match, tank, at(400, 200), false);
-  RuntimeOrder& order = *runtime_order(*match, match->unit_views[tank].queue.primary);
-  order.pending_events = static_cast<u32>(WayAhead::closed);
-  order.anchor_x = 300, order.anchor_z = 200;  // nothing stands there anymore
-  ASSERT_TRUE(match.run_until([&] { return (order.pending_events & wake::goal_reachable) != 0; }, 90));
-  order.pending_events &= ~wake::goal_reachable;
-  EXPECT_EQ(way_ahead(order), WayAhead::opened);
-  EXPECT_EQ(order.issue_tick, 0u) << "or its mark would show again";
-  TickHost host(*match);
-  EXPECT_EQ(TickHost::GroundMissions(host, match->slots[tank], order, wake::goal_unreachable).move_ground(),
-            simulation_state::step_done_when_followed);
+  issue_ground_move(*match, tank, at(800, 200), false);
+  spatial_state::World& map = match->land->spatial_world;
+  const auto plant_trees = [&](u8 trees) {
+    for (u32 row = 0; row < map.height; ++row) map.plots[row * map.width + 30].blocking = trees;
+  };
+  const auto end = [&] {
+    RuntimeOrder& order = *runtime_order(*match, match->unit_views[tank].queue.primary);
+    order.phase = 1;
+    TickHost host(*match);
+    return TickHost::GroundMissions(host, match->slots[tank], order, simulation_state::wake::goal_unreachable)
+        .move_ground();
+  };
+  match->world.game_tick = 10000;
+  EXPECT_EQ(end(), simulation_state::step_done) << "not even the land lets it come near";
+  plant_trees(1);
+  EXPECT_EQ(end(), simulation_state::step_done_when_followed);
+  match->world.game_tick += 1800;
+  plant_trees(0);
+  EXPECT_EQ(end(), simulation_state::step_done_when_followed);
+  match->world.game_tick += 1;
+  EXPECT_EQ(end(), simulation_state::step_done);
 }
 
 // What a move comes to, and what the unit says to it.
@@ -93,37 +101,26 @@ TEST(MissionQuestions, AMoveIsOverWhereNobodyGetsAnyFurther) {
   namespace wake = simulation_state::wake;
   using simulation_state::step_done, simulation_state::step_done_when_followed;
   using enum data::UnitAnnouncementCategory;
-  using enum WayAhead;
   constexpr u32 patience = 1800, now = 10000;
   const struct {
     const char* what;
     u32 wake;
     bool may_get_there;  // when others make way
-    WayAhead ahead;
     bool taken, own_idea, has_moved;
     u32 waited;
     i32 away;
     u32 result;
     data::UnitAnnouncementCategory said;
   } cases[] = {
-      {"it waits", 0, false, open, false, false, true, patience, 100, step_done_when_followed, none},
-      {"it has waited long", 0, false, open, false, false, true, patience + 1, 100, step_done, none},
-      {"nobody sent it", 0, false, open, false, true, true, patience + 1, 100, step_done, none},
-      {"it is there", wake::goal_reached, false, open, false, false, true, 0, 100, step_done, arrived},
-      {"others are there", 0, false, open, true, false, true, 0, 600, step_done, arrived},
-      {"as near as can be", wake::goal_unreachable, false, open, false, false, true, 0, 250, step_done, arrived},
-      {"on another island", wake::goal_unreachable, false, open, false, false, true, 0, 251, step_done, none},
-      {"which it knows", wake::goal_unreachable, false, ends_short, false, false, true, 0, 251, step_done, arrived},
-      {"it is shut in", wake::goal_unreachable, false, open, false, false, false, 0, 100, step_done, none},
-      {"by its own idea", wake::goal_unreachable, false, open, false, true, false, 0, 100, step_done, arrived},
-      {"its way may open", wake::goal_unreachable, false, closed, false, false, true, patience + 1, 900,
-       step_done_when_followed, none},
-      {"others who waited go first", wake::goal_unreachable, false, opened, false, false, true, patience, 900,
-       step_done_when_followed, none},
-      {"it is open in vain", wake::goal_unreachable, false, opened, false, false, true, patience + 1, 900, step_done,
-       none},
-      {"there is a way now", wake::goal_unreachable, true, open, false, false, true, 0, 100, step_done_when_followed,
-       none},
+      {"it waits", 0, false, false, false, true, patience, 100, step_done_when_followed, none},
+      {"it has waited long", 0, false, false, false, true, patience + 1, 100, step_done, none},
+      {"nobody sent it", 0, false, false, true, true, patience + 1, 100, step_done, none},
+      {"it is there", wake::goal_reached, false, false, false, true, 0, 100, step_done, arrived},
+      {"others are there", 0, false, true, false, true, 0, 600, step_done, arrived},
+      {"as near as can be", wake::goal_unreachable, false, false, false, true, 0, 250, step_done, arrived},
+      {"on another island", wake::goal_unreachable, false, false, false, true, 0, 251, step_done, none},
+      {"it is shut in", wake::goal_unreachable, false, false, false, false, 0, 100, step_done, none},
+      {"there is a way now", wake::goal_unreachable, true, false, false, true, 0, 100, step_done_when_followed, none},
   };
   for (const auto& c : cases) {
     Missions match;
@@ -135,7 +132,7 @@ TEST(MissionQuestions, AMoveIsOverWhereNobodyGetsAnyFurther) {
     RuntimeOrder& order = *runtime_order(*match, match->unit_views[tank].queue.primary);
     order.phase = 1;
     order.issue_tick = last_move - c.has_moved;
-    order.pending_events = static_cast<u32>(c.ahead) | (c.may_get_there ? wake::goal_reachable : 0);
+    order.pending_events = c.may_get_there ? wake::goal_reachable : 0;
     order.position = {match.unit(tank).x + c.away * whole, 0, match.unit(tank).z};
     if (c.own_idea) order.order_flags |= simulation_state::order_flag::transient;
     match.services.said = none;

@@ -19,7 +19,7 @@ void present_unit_announcements(Runtime& runtime) {
     const u32 tick = runtime.match ? static_cast<u32>(runtime.match->world.game_tick) : 0;
     audio::routing_probe::announcement(static_cast<u8>(announcement.category), tick, announcement.sound.value_or(""));
     if (announcement.sound) play_wave_file(runtime, *announcement.sound);
-    if (announcement.text) post_unit_report(runtime, announcement.unit, *announcement.text);
+    if (announcement.text) post_unit_report(runtime, announcement.unit, announcement.type, *announcement.text);
   }
 }
 

@@ -54,9 +54,6 @@ constexpr u32 shot_fired = 1u << 10, weapon_fired = 1u << 11, out_of_reach = 1u 
 constexpr u32 shot_hit = 1u << 14, guard_events = out_of_reach | shot_missed | shot_hit;
 constexpr u32 weapon_events = shot_fired | weapon_fired | guard_events;
 constexpr u32 worked_on = 1u << 15, target_cloaked = 1u << 16;
-// No events, but what an order to move knows of its way: `WayAhead`. It shares a bit with `out_of_reach`, which is only
-// told to units, and for which no move waits.
-constexpr u32 way_ends_short = out_of_reach, way_opened = 1u << 17;
 }  // namespace wake
 
 // Bits of an order's flags.

@@ -39,6 +39,7 @@ void NativeOfflineServices::enqueue_announcement(Slot& slot, UnitAnnouncementCat
   game_audio::AnnouncementRequest request;
   request.unit = unit.index;
   request.unit_type = names_[unit.type_index];
+  request.type = unit.type_index;
   request.category = category;
   request.tick = tick;
   request.for_viewer = unit.owner_ref == world.viewing_player + 1u;

@@ -112,11 +112,11 @@ void post_match_message(Runtime& runtime, std::string_view text, u8 kind, u16 un
   messages::post_message(*runtime.view, std::string{text}.c_str(), kind, unit, player, message_hooks(runtime));
 }
 
-void post_unit_report(Runtime& runtime, u16 index, std::string_view report) {
+void post_unit_report(Runtime& runtime, u16 index, u16 type, std::string_view report) {
   if (!runtime.match) return;
   const World& world = runtime.match->world;
-  const UnitDef* const type = index < world.unit_count ? definition_of(world, world.units[index]) : nullptr;
-  std::string name{type ? data::languages::unit_display_name(*type) : ""};
+  if (index < world.unit_count && world.units[index].type_index != 0) type = world.units[index].type_index;
+  std::string name{data::languages::unit_display_name(world.unit_defs[type])};
   if (name.empty()) name = unit_info_name(runtime, index);
   post_match_message(runtime, name + ": " + translate_ui(std::string{report}), messages::report, index, no_player);
 }

@@ -23,7 +23,8 @@ void bind_message_log(Runtime&);  // for each new match
 
 // Without a match these do nothing.
 void post_match_message(Runtime&, std::string_view text, u8 kind, u16 unit, u8 player);
-void post_unit_report(Runtime&, u16 unit, std::string_view report);  // under the unit's name
-std::vector<std::string> match_message_lines(Runtime&);              // oldest first
+// Under the name of the unit, or of its type when it has died.
+void post_unit_report(Runtime&, u16 unit, u16 type, std::string_view report);
+std::vector<std::string> match_message_lines(Runtime&);  // oldest first
 
 }  // namespace zq::app

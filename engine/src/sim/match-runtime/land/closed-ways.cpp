@@ -160,64 +160,27 @@ class WayBack {
   std::deque<Cell> reached_, behind_;
 };
 
-void set_way_ahead(RuntimeOrder& order, WayAhead ahead) {
-  order.pending_events = (order.pending_events & ~static_cast<u32>(WayAhead::closed)) | static_cast<u32>(ahead);
-}
-
-void open_way(const Match& match, RuntimeOrder& order) {
-  set_way_ahead(order, WayAhead::opened);
-  order.leash = match.world.game_tick;  // which moves have not, and which saved games keep
-}
-
 }  // namespace
 
-WayAhead way_ahead(const RuntimeOrder& order) {
-  return static_cast<WayAhead>(order.pending_events & static_cast<u32>(WayAhead::closed));
-}
-
-u32 open_since(const RuntimeOrder& order) {
-  return way_ahead(order) == WayAhead::opened ? static_cast<u32>(order.leash) : 0;
-}
-
-bool wait_for_way(const Match& match, const zq::Unit& unit, RuntimeOrder& order) {
-  const auto closed = WayBack(match, unit).last_thing(order.position);
-  if (!closed) return false;
-  set_way_ahead(order, WayAhead::closed);
-  order.anchor_x = static_cast<i16>(closed->x >> 16);
-  order.anchor_z = static_cast<i16>(closed->z >> 16);
+bool finds_way_closed(const Match& match, const zq::Unit& unit, RuntimeOrder& order) {
+  if (!waits_for_way(match, order)) {
+    const auto closed = WayBack(match, unit).last_thing(order.position);
+    if (!closed) return false;
+    order.anchor_x = static_cast<i16>(closed->x >> 16);
+    order.anchor_z = static_cast<i16>(closed->z >> 16);
+  }
+  order.leash = match.world.game_tick;  // which moves have not, and which saved games keep
   return true;
+}
+
+u32 closed_until(const RuntimeOrder& order) {
+  return order.kind == data::mission_types::move_ground ? static_cast<u32>(order.leash) : 0;
 }
 
 bool waits_for_way(const Match& match, const RuntimeOrder& order) {
   const spatial_state::Plot* const plot =
       spatial_state::find_plot(match.land->spatial_world, order.anchor_x / plot_size, order.anchor_z / plot_size);
-  return way_ahead(order) >= WayAhead::opened && plot && stands_there(match, *plot);
-}
-
-void look_ahead(Match& match, u16 unit) {
-  using simulation_state::wake::goal_reachable;
-  RuntimeOrder* const order = runtime_order(match, match.unit_views[unit].queue.primary);
-  const bool told_to = order && order->kind == data::mission_types::move_ground &&
-                       !(order->order_flags & simulation_state::order_flag::transient);
-  if (!told_to) return;
-  const zq::Unit& record = match.state.units[unit];
-  ground_orders::SearchWorker& search = match.routes->search_jobs.worker;
-  const bool reachable = order->pending_events & goal_reachable;  // if only when others make way
-  switch (way_ahead(*order)) {
-    case WayAhead::open:
-      if (reachable || !search.ends_far_off()) return;
-      if (!wait_for_way(match, record, *order)) set_way_ahead(*order, WayAhead::ends_short);
-      return;
-    case WayAhead::ends_short:
-      return;
-    case WayAhead::opened:
-      if (!reachable) wait_for_way(match, record, *order);
-      return;
-    case WayAhead::closed:
-      const bool another_way = search.search_flags & goal_reachable;
-      if (!another_way && waits_for_way(match, *order)) return;
-      if (reachable || !wait_for_way(match, record, *order)) open_way(match, *order);
-  }
+  return closed_until(order) != 0 && plot && stands_there(match, *plot);
 }
 
 }  // namespace zq::sim::match_runtime

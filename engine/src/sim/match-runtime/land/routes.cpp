@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "sim/match-runtime/land/closed-ways.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match.h"
@@ -47,7 +46,6 @@ void deliver_route(void* match, simulation_state::Unit& unit, ground_orders::Nav
   Match& owner = *static_cast<Match*>(match);
   const u16 place = access(match).place(unit);
   ground_orders::UnitView view{unit, unit.legacy, runtime->motion, runtime->navigation};
-  look_ahead(owner, place);
   const bool far_round = owner.routes->search_jobs.worker.search_flags & ground_orders::SearchWorker::leads_far_round;
   if ((route.empty() || far_round) && make_way(owner, place, far_round)) {
     runtime->navigation.nav_flags |= ground_orders::search_wanted;

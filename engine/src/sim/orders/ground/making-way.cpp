@@ -283,7 +283,7 @@ bool is_patient(const Match& match, const zq::Unit& unit, const RuntimeOrder& or
   const bool nearly_there = (order.queue_flags & queue_flag::moves) &&
                             base::game_math::distance(there.x - unit.x, there.z - unit.z) < few_steps;
   const auto& runtime = match.movement->ground_runtimes.at(unit.index);
-  const u32 stands_since = std::max({runtime->motion.last_move_tick, order.issue_tick, open_since(order)});
+  const u32 stands_since = std::max({runtime->motion.last_move_tick, order.issue_tick, closed_until(order)});
   return match.world.game_tick - stands_since <= (nearly_there ? 10u : 60u) * ticks_a_second;
 }
 
@@ -292,7 +292,7 @@ bool make_way(Match& match, u16 index, bool another_way) {
   const auto& runtime = match.movement->ground_runtimes.at(index);
   RuntimeOrder* const order = runtime_order(match, match.unit_views[index].queue.primary);
   if (!runtime || !runtime->navigation.goal || !order ||
-      !(order->pending_events & simulation_state::wake::goal_reachable) || waits_for_way(match, *order)) {
+      !(order->pending_events & simulation_state::wake::goal_reachable)) {
     return false;
   }
   const ground_orders::Goal& goal = *runtime->navigation.goal;

@@ -167,24 +167,18 @@ u32 TickHost::GroundMissions::end_move() {
     host.play_sound(slot.unit, UnitAnnouncementCategory::arrived);
     return step_done;
   };
-  const WayAhead ahead = way_ahead(runtime);
   if (wake & wake::goal_reached) return arrive();
-  if (ahead == WayAhead::closed) return step_done_when_followed;
-
   const bool told = !(runtime.order_flags & order_flag::transient),
              taken = host.place_taken(slot.legacy, runtime.position);
   const bool never = (wake & wake::goal_unreachable) && !(order.pending_events & wake::goal_reachable);
-  if (ahead == WayAhead::open && told && (taken || never) && wait_for_way(host.match, slot.legacy, runtime)) {
-    return step_done_when_followed;
-  }
+  if (told && (taken || never) && finds_way_closed(host.match, slot.legacy, runtime)) return step_done_when_followed;
   if (taken) return arrive();
-  const bool others_first = !never || ahead == WayAhead::opened;
+  const bool others_first = !never || closed_until(runtime) != 0;
   if (others_first && is_patient(host.match, slot.legacy, runtime, runtime.position)) return step_done_when_followed;
 
   const u32 away = base::game_math::distance(slot.legacy.x - runtime.position.x, slot.legacy.z - runtime.position.z);
   const bool has_moved = host.ground(slot.unit).motion.last_move_tick > order.issue_tick;
-  const bool near = has_moved && (ahead == WayAhead::ends_short || away <= ground_orders::far_off * whole);
-  return never && (near || !told) ? arrive() : step_done;
+  return never && has_moved && away <= ground_orders::far_off * whole ? arrive() : step_done;
 }
 
 // Rally orders wait in a factory's queue for the units that it finishes.

@@ -106,7 +106,6 @@ struct SearchWorker {
   u32 begin(const SearchRecord& record, SearchBegin& begin, std::span<const u16> mapped_words);  // 0 runs, 2 over
   i32 seed_wall_follow();
   void open_start();
-  bool ends_far_off();  // of the goal, whoever steps aside; asked when the search is over
   void expand_neighbor(const SearchHeap::Payload& node, u32 arrival, u32 relative_turn);
   bool expand_best();
   u32 advance_slice();  // 0 not finished, 1 found, 2 exhausted

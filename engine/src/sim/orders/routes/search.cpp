@@ -260,12 +260,6 @@ void SearchWorker::open_start() {
   spread = first_spread;
 }
 
-bool SearchWorker::ends_far_off() {
-  if (goal_threshold <= scaled(far_off)) return false;
-  begin_again(*this);
-  return walk_past_units(*this).rest > scaled(far_off);
-}
-
 i32 SearchWorker::seed_wall_follow() { return walk_along_walls(*this).rest; }
 
 // --- Searching ---
