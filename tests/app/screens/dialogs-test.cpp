@@ -258,6 +258,9 @@ TEST_F(Dialogs, DarkenWhatLiesBelow) {
   const std::size_t corner = 3, middle = (240 * 640 + 320) * 4 + 3;
   EXPECT_EQ(layer[corner], 0);
   EXPECT_EQ(layer[middle], 255);
+  dialog_shade_layer_below(layer, 640, 480, {0, 0, 639, 479}, 128);
+  EXPECT_EQ(layer[corner], 128);
+  EXPECT_EQ(layer[middle], 255);
 }
 
 TEST_F(Dialogs, TakeTheColoursOfWhatTheyLieOver) {
