@@ -6,7 +6,7 @@
 namespace kry::render {
 namespace {
 
-void require(HRESULT result, const char* step) {
+void require_step(HRESULT result, const char* step) {
   if (result < 0) throw std::runtime_error(step + (": " + std::to_string(static_cast<std::uint32_t>(result))));
 }
 
@@ -18,11 +18,11 @@ OffscreenTarget::OffscreenTarget(Renderer& renderer, std::uint32_t width, std::u
   device->GetImmediateContext(context_.put());
   D3D11_TEXTURE2D_DESC description{width, height, 1, 1, format, {1, 0}, D3D11_USAGE_DEFAULT, D3D11_BIND_RENDER_TARGET,
                                    0,     0};
-  require(device->CreateTexture2D(&description, nullptr, target_.put()), "Create snapshot target");
+  require_step(device->CreateTexture2D(&description, nullptr, target_.put()), "Create snapshot target");
   description.Usage = D3D11_USAGE_STAGING;
   description.BindFlags = 0;
   description.CPUAccessFlags = D3D11_CPU_ACCESS_READ;
-  require(device->CreateTexture2D(&description, nullptr, staging_.put()), "Create snapshot readback");
+  require_step(device->CreateTexture2D(&description, nullptr, staging_.put()), "Create snapshot readback");
 }
 
 std::vector<std::uint8_t> OffscreenTarget::draw(const Scene& scene, const Camera& camera) {
@@ -32,7 +32,7 @@ std::vector<std::uint8_t> OffscreenTarget::draw(const Scene& scene, const Camera
   std::vector<std::uint8_t> pixels(row_bytes * height_);
   context_->CopyResource(staging_.get(), target_.get());
   D3D11_MAPPED_SUBRESOURCE mapped{};
-  require(context_->Map(staging_.get(), 0, D3D11_MAP_READ, 0, &mapped), "Map snapshot pixels");
+  require_step(context_->Map(staging_.get(), 0, D3D11_MAP_READ, 0, &mapped), "Map snapshot pixels");
   for (std::size_t row = 0; row < height_; ++row)
     std::memcpy(&pixels[row * row_bytes], static_cast<const std::byte*>(mapped.pData) + row * mapped.RowPitch,
                 row_bytes);
