@@ -96,10 +96,14 @@ class MatchOptions : DialogDriver {
   }
 
   void check_picture() {
-    require(shows_pause_menu() && runtime.state.status_text == "Game paused", "the pause menu is not open for PREFS");
+    require(shows_pause_menu() && runtime.state.status_text == "Game paused",
+            "the modern pause menu is not open for PREFS");
     const Surface paused = picture();
     open();
-    for (i32 frame = 0; frame < 3; ++frame) idle_tick(runtime);
+    for (i32 frame = 0; frame < 3; ++frame) {
+      SDL_Delay(40);  // more than a tick
+      idle_tick(runtime);
+    }
     require_held("during Options idle frames");
     const auto rect = engine_settings_match_rect(runtime);
     const Area place{rect.x, rect.y, rect.width, rect.height};
