@@ -5,10 +5,13 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
+#include "app/program/frame.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/match-host.h"
 #include "app/screens/settings/menu-host.h"
+#include "base/scoped-value.h"
 #include "checks/synthetic-clicks.h"
 #include "ui/engine-settings/dialog/dialog-input.h"
 #include "ui/engine-settings/dialog/mods-page.h"
@@ -126,5 +129,14 @@ bool click_roll_back(Dialog& dialog, i32 mod) {
 }
 
 void cancel_settings(Runtime& runtime) { click_part(runtime, ui::engine_settings::geometry::cancel_button); }
+
+void idle_over_settings(Runtime& runtime) {
+  constexpr u32 longer_than_a_tick = 40;                                  // milliseconds
+  const base::ScopedValue real_time{runtime.options.fixed_clock, false};  // in a check, only ticks make time pass
+  for (u32 frame = 0; frame < 3; ++frame) {
+    SDL_Delay(longer_than_a_tick);
+    idle_tick(runtime);
+  }
+}
 
 }  // namespace zq::app

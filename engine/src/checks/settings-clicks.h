@@ -25,6 +25,7 @@ bool reveal_setting(Runtime&,
 enum class ControlPart : u8 { middle, left_end, right_end };
 void click_setting(Runtime&, ui::engine_settings::Setting setting, ControlPart part = ControlPart::middle);
 void cancel_settings(Runtime&);
+void idle_over_settings(Runtime&);  // draws frames, each after the time of a tick
 
 // The number of a mod on the page of mods; of a folder as the settings name it, empty for none. `no_question` when it
 // isn't offered.

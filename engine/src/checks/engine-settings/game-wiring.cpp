@@ -226,7 +226,9 @@ void GameCheck::escape_with_command(OrderCommand armed, u16 unit, const char* no
   arm_command(runtime_, armed);
   if (armed == OrderCommand::build_site) command.build_type = world().units[unit].type_index;
   driver_.hold({SDLK_ESCAPE});
-  driver_.require(held() && selected() && !command_armed(runtime_) && !command.build_type, not_held);
+  driver_.require(!match_clock_steps(runtime_) && selected() && !command_armed(runtime_) && !command.build_type,
+                  not_held);
+  driver_.require(match_menu_shown(runtime_), "Escape did not show the pause menu");
   driver_.tap({SDLK_ESCAPE, 0, true});
   driver_.require(held(), "a held Escape's repeat closed the menu");
   press_escape();

@@ -9,7 +9,6 @@
 #include "app/drawing/output/render.h"
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/match/menus/pause-menu.h"
-#include "app/program/frame.h"
 #include "app/screens/settings/match-host.h"
 #include "app/screens/settings/match-placement.h"
 #include "checks/engine-settings/layer-diagnostic.h"
@@ -18,6 +17,7 @@
 #include "checks/frames/pixels.h"
 #include "checks/headless/headless-match.h"
 #include "checks/reports.h"
+#include "checks/settings-clicks.h"
 #include "checks/skirmish-view.h"
 #include "sim/match-runtime/match.h"
 #include "ui/dialogs/dialog-stack.h"
@@ -244,10 +244,7 @@ void MatchPictureCheck::button_looks() {
 }
 
 void MatchPictureCheck::dialog_over_paused_game() {
-  for (i32 i = 0; i < 3; ++i) {
-    SDL_Delay(40);
-    idle_tick(runtime_);
-  }
+  idle_over_settings(runtime_);
   driver_.require(runtime_.match->world.game_tick == tick_at_click_ && driver_.is_open(),
                   "the game ran on under the dialog");
   const Surface frame = keep("match", 4);

@@ -4,7 +4,6 @@
 #include "app/drawing/output/captures/ppm.h"
 #include "app/match/match-clock.h"
 #include "app/match/view/selection/commander-selection.h"
-#include "app/program/frame.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/screen-packages.h"
 #include "app/screens/settings/apply-settings.h"
@@ -96,10 +95,11 @@ class MatchOptions : DialogDriver {
   }
 
   void check_picture() {
-    require(shows_pause_menu() && runtime.state.status_text == "Game paused", "the pause menu is not open for PREFS");
+    require(shows_pause_menu() && runtime.state.status_text == "Game paused",
+            "the modern pause menu is not open for PREFS");
     const Surface paused = picture();
     open();
-    for (i32 frame = 0; frame < 3; ++frame) idle_tick(runtime);
+    idle_over_settings(runtime);
     require_held("during Options idle frames");
     const auto rect = engine_settings_match_rect(runtime);
     const Area place{rect.x, rect.y, rect.width, rect.height};

@@ -14,6 +14,7 @@
 #include "checks/match-dialogs/match-dialog-check.h"
 #include "checks/match-dialogs/panel-probes.h"
 #include "checks/match-dialogs/shared-match-pose.h"
+#include "checks/match-units.h"
 #include "checks/settings-clicks.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "sim/rules/scenario/player-setups.h"
@@ -107,6 +108,7 @@ void check_share_panel(DialogDriver& driver, SharedMatchPose& pose) {
   Runtime& runtime = driver.runtime;
   Player &own = driver.world().players[pose.own], &other = driver.world().players[pose.other];
   other.network_id = own.network_id + 1;
+  driver.require(type_named(runtime, "ARMPW") && type_named(runtime, "CORAK"), "the side's walker is missing");
   BenchmarkCombatCohort added;
   spawn_combat_armies(runtime, 1, &added);
   const auto gift = std::ranges::find(added.members, pose.own, &BenchmarkCombatMember::player);
@@ -226,7 +228,7 @@ void check_team_panels(Runtime& runtime) {
   const ScratchUserFolder scratch{runtime, "team-panels"};
   // The blended edges of outline fonts are no colours of the shade table.
   const base::ScopedValue own_letters{runtime.text_hooks.make().classic_text, true};
-  driver.start_skirmish();
+  driver.start_skirmish("needs a running match with no menu open");
   SharedMatchPose pose{driver};
   const OpenedMenu options = check_menus_do_not_hold(driver);
   check_tab_menu(driver, options);

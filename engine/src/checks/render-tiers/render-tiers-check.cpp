@@ -78,7 +78,7 @@ void check_main_menu(const TierCheck& check, i32 width, i32 height) {
   FramePicture reference{presented.width, presented.height, std::vector<u8>(presented.pixels.size())};
   check.draw_card_reference({menu.pixels.data(), menu.width, menu.height, menu.width}, card, whole_area(reference),
                             reference);
-  const FrameComparison found = compare(presented, reference, whole_area(presented), pointer_square(runtime));
+  const FrameComparison found = compare(presented, reference, whole_area(presented), {});
   tell_render_tiers("main menu at ", width, "x", height, ", scale ", scale, ", filter ", card, ": most ", found.most,
                     ", mean ", found.mean);
   if (!check.within_tolerance(found, scale))

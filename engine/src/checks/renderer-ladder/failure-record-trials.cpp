@@ -116,9 +116,11 @@ void left_over_full_trial(RecordBench& b) {
   l.expect(!l.full() && l.accelerated() && l.run.decision.full_blocker == FullBlocker::records,
            "the setting's full did not fall to basic");
   l.expect(!full_allowed(l.host.records.records, "software"), "the record does not keep full off the driver");
+  b.set_setting(HardwareAcceleration::basic);
 
   l.host.faults.crash_evidence = true;
   b.use_folder("full-first-trial");
+  b.set_option(HardwareAcceleration::full);
   b.start_and_draw();
   l.expect(crash_in_full(b).full_unusable.failure == RecordedFailure::stopped,
            "the first left-over full trial was not recorded where the first counts");
