@@ -22,7 +22,7 @@ constexpr const char* colour_filter =
 
 std::string path_text(const Path& path) { return base::path_to_utf8(absolute(path)); }
 
-// With "-xerror" it also fails when only the end of its file cannot be written, without which nothing can be played.
+// All callers say "-xerror", so that it also fails when only the end of its file cannot be written.
 EncoderArguments command(std::initializer_list<EncoderArguments> groups) {
   EncoderArguments words{program, "-hide_banner", "-loglevel", "error"};
   for (const EncoderArguments& group : groups) words.insert(words.end(), group.begin(), group.end());

@@ -81,7 +81,7 @@ SceneView scene_view(Runtime& runtime, FramePainter painter, MapPoint camera, co
   view.margin = std::max(least_margin, static_cast<i32>(std::lround(match_camera(runtime).zoom * 128)));
   view.highlight_tracked = match_camera(runtime).tracking;
   view.tracked_unit = match_camera(runtime).tracked_unit;
-  // A film is the same whatever the player's settings.
+  // Films draw units without supersampling.
   view.supersampling = present::model::unit_supersampling_from_factor(
       director_mode(runtime) ? 1 : static_cast<u32>(engine_settings(runtime).anti_aliasing));
   return view;
