@@ -51,7 +51,8 @@ const bool registered = register_rows({
         "(800x600 to 1024x768) and back at 800x600"},
     Row{"FrontendControlsWithSound", "--check-frontend-controls"}.with_sound(),
     Row{"FrontendControlsOnADisplay", "--check-frontend-controls", "to 1600x1100"}.on_a_display(),
-    Row{"FrontendControlsWithFewCampaigns", "--game-dir game --check-frontend-controls"}.after("fixture --variant few"),
+    Row{"FrontendControlsWithFewCampaigns", "--game-dir game --check-frontend-controls", "fixed-side Start and actual "}
+        .after("fixture --variant few"),
     Row{"FrontendControlsWithAPack", pack + "--check-frontend-controls"},
     Row{"FrontendAtThreeAspects", "--game-dir game --check-frontend-controls"}
         .after("fixture --variant few")

@@ -16,7 +16,8 @@ void remove(Game& game, std::string_view folder,
 
 // Only the two long campaigns.
 void few(Game& game) {
-  remove(game, "camps/Training", [](const auto&, const auto&) { return true; });
+  if (game.packed.erase("camps/Arm Basics.tdf") + game.packed.erase("camps/Core Basics.tdf") != 2)
+    throw std::logic_error("the short campaigns have other names");
 }
 
 // A build page that ends far below the side column: its last button moves down.
