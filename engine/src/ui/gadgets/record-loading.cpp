@@ -56,7 +56,6 @@ struct LoadFields {
     record.button.quick_key = fields.quickkey;
     record.button.grayed = fields.grayedout;
     record.button.stages = fields.stages;
-    if (fields.raw_text == "Off|On") record.attribs |= attrib::two_stages;  // whatever it says in other languages
   }
   void operator()(const ListBoxFields& fields) const { record.list.item_height = fields.itemheight; }
   void operator()(const TextBoxFields& fields) const {

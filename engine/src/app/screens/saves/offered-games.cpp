@@ -45,7 +45,8 @@ std::vector<std::pair<const char*, std::string>> saved_game_texts(Runtime& runti
 
 std::vector<std::pair<const char*, bool>> saved_game_gadgets(const SavedGame* game) {
   const bool campaign = game && !game->campaign.empty();
-  return {{"CAMPTEXT", campaign}, {"CAMPAIGN", campaign}};
+  const bool map = game && !game->radar.pixels.empty();
+  return {{"CAMPTEXT", campaign}, {"CAMPAIGN", campaign}, {"RADAR", map}};
 }
 
 static void load_offered_game(Runtime& runtime, const SavedGame* game) {

@@ -87,7 +87,6 @@ void show_radar(Runtime& runtime, GadgetPanel& panel, const SavedGame* game) {
     picture.pixels = const_cast<u8*>(game->radar.pixels.data());  // which is only drawn
   }
   record->hot_surface.sprite = kept ? &picture : nullptr;
-  set_gadget_active_by_name(panel, "RADAR", kept);
 }
 
 void savegame_fill_preview(Runtime& runtime, GadgetPanel& panel) {
