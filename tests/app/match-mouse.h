@@ -60,6 +60,11 @@ struct MatchMouse : testing::Test, QuietProgram {
     send(SDL_EVENT_MOUSE_MOTION, to, 0, 0);
     send(SDL_EVENT_MOUSE_BUTTON_UP, to, button, 1);
   }
+  void wheel(MapPoint at, f32 turn) {
+    SDL_Event event = check_wheel_event(*runtime, static_cast<f32>(at.x), static_cast<f32>(at.y), turn);
+    bool running = true;
+    dispatch_event(*runtime, event, running);
+  }
   void key(SDL_Keycode code, SDL_Scancode place, SDL_Keymod modifiers = SDL_KMOD_NONE, bool repeat = false) {
     SDL_Event event = check_key_event(*runtime, code, true, modifiers);
     event.key.scancode = place;

@@ -2,6 +2,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <fstream>
+
+#include "data/asset-files.h"
 #include "data/definitions/unit-definitions.h"
 #include "data/text-keys.h"
 #include "support/all-definitions.h"
@@ -41,6 +45,24 @@ TEST(Content, EveryDefinitionLoadsAndFindsWhatItNames) {
   EXPECT_THAT(faults, IsEmpty());
   EXPECT_EQ(game.sides.count, 2u);
   EXPECT_GT(game.features.size(), 0u) << "corpses";
+}
+
+TEST(AssetFiles, HaveAtMostSixteenMebibytes) {
+  const test::TemporaryFolder folder;
+  for (const u32 size : {u32{16} << 20, (u32{16} << 20) + 1}) {
+    const std::string name = std::to_string(size);
+    std::ofstream{folder.path() / name};
+    std::filesystem::resize_file(folder.path() / name, size);
+  }
+  const AssetStore store{folder.path(), 10};
+  const Files files = asset_files(store);
+  u8* bytes = nullptr;
+  u32 size = 0;
+  bool from_archive = false;
+  EXPECT_FALSE(files.read(files.context, "16777217", &bytes, &size, &from_archive));
+  ASSERT_TRUE(files.read(files.context, "16777216", &bytes, &size, &from_archive));
+  EXPECT_EQ(size, 16777216u);
+  files.release(files.context, bytes);
 }
 
 }  // namespace zq::data::defs

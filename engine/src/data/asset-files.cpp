@@ -10,12 +10,18 @@
 namespace zq::data::defs {
 namespace {
 
+constexpr std::size_t largest_definition = 16 << 20;
+
 const AssetStore& store_of(void* context) { return *static_cast<const AssetStore*>(context); }
 
 // Definitions are read through plain functions, so nothing may be thrown out of these.
 bool read(void* context, const char* path, u8** bytes, u32* size, bool* from_archive) {
   const std::optional<AssetData> data = try_read_or_warn(store_of(context), path);
   if (!data) return false;
+  if (data->bytes.size() > largest_definition) {
+    warn_of_data(path, {}, "it has more than 16 MiB and is left out");
+    return false;
+  }
   auto* buffer = static_cast<u8*>(std::malloc(std::max<std::size_t>(data->bytes.size(), 1)));
   if (!buffer) return false;
   std::copy(data->bytes.begin(), data->bytes.end(), buffer);

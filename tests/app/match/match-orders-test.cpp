@@ -321,7 +321,7 @@ TEST_F(MatchOrders, AreTracedWhenAskedFor) {
   const std::string trace = testing::internal::GetCapturedStderr();
   EXPECT_NE(trace.find("input order resolution tick="), std::string::npos);
   EXPECT_NE(trace.find("index=0 count=1 unit=" + std::to_string(commander)), std::string::npos) << trace;
-  EXPECT_NE(trace.find(" command=2 pending_build=0 "), std::string::npos) << trace;
+  EXPECT_NE(trace.find(" command=1 pending_build=0 "), std::string::npos) << trace;
   EXPECT_NE(trace.find(" selected_local=1 selected_ids=" + std::to_string(commander) + "\n"), std::string::npos)
       << trace;
 }

@@ -106,6 +106,13 @@ TEST_F(PauseMenu, EndsWhatThePointerHadBegun) {
   EXPECT_EQ(view_camera(*runtime), view) << "the view would fly on, and no click would count";
 }
 
+TEST_F(PauseMenu, LeavesTheWheelToTheBattlefield) {
+  tap(SDLK_F2);
+  press({"EXIT"});
+  wheel(on_canvas(unit()), 1);
+  EXPECT_GT(match_camera(*runtime).target_zoom, 1);
+}
+
 TEST_F(PauseMenu, ANetworkMatchGoesOnAndLeadsBackToItsRoom) {
   session = network_session | network_match;
   runtime->extension.return_label = [](void*) { return "Lobby"; };

@@ -1,4 +1,5 @@
 // Mouse and keys in the metal view: what is clicked is what shows there, however the camera stands.
+#include "app/match/menus/pause-menu.h"
 #include "app/match/placing/build-tool.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/pointer/armed-commands.h"
@@ -118,6 +119,16 @@ TEST_F(MetalMatch, TheMapTiltsOnlyWhenZoomedInAndHomeResetsIt) {
   EXPECT_EQ(state().view.camera.yaw, kry::render::pi);
   press(SDLK_UP, 3);
   EXPECT_EQ(state().view.battlefield_angle, map_pitch);
+}
+
+TEST_F(MetalMatch, TheMapTurnsAndZoomsBehindTheMenu) {
+  draw();
+  show_match_pause_menu(*runtime);
+  const f32 yaw = state().view.camera.yaw;
+  press(SDLK_RIGHT);
+  EXPECT_NE(state().view.camera.yaw, yaw);
+  wheel({300, 200}, 1);
+  EXPECT_GT(match_camera(*runtime).zoom, 1);
 }
 
 TEST_F(MetalMatch, TheGroundObserverWalksAndLeavesTheMapAsItWas) {

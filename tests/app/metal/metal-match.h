@@ -3,7 +3,6 @@
 
 #include <cstdlib>
 
-#include "app/controls/input/dispatch.h"
 #include "app/core/options/options.h"
 #include "app/drawing/metal/metal-view.h"
 #include "app/drawing/metal/state.h"
@@ -83,11 +82,6 @@ struct MetalMatch : MatchMouse {
 
   void press(SDL_Keycode code, int times = 1, SDL_Keymod more = SDL_KMOD_NONE) {
     for (int i = 0; i < times; ++i) key(code, SDL_SCANCODE_UNKNOWN, SDL_KMOD_LALT | more);
-  }
-  void wheel(MapPoint at, f32 turn) {
-    SDL_Event event = check_wheel_event(*runtime, static_cast<f32>(at.x), static_cast<f32>(at.y), turn);
-    bool running = true;
-    dispatch_event(*runtime, event, running);
   }
 };
 

@@ -219,6 +219,20 @@ TEST_F(Settings, DeveloperModeChangesTheBattleRoomThatIsOpen) {
   room::multiplayer_reset();
 }
 
+TEST_F(Settings, OpenFromTheirButtonBesideTheConnections) {
+  namespace room = ui::frontend_multiplayer;
+  register_multiplayer_screens(runtime->screens);
+  load(*runtime, multiplayer_screen);
+  key(SDLK_COMMA, SDL_KMOD_LCTRL);
+  EXPECT_EQ(engine_settings_dialog(*runtime), nullptr);
+  const auto& panel = multiplayer_top_panel(room::multiplayer_host());
+  const room::Control* button = panel_control(panel, "SETTINGS");
+  ASSERT_NE(button, nullptr);
+  click(button->x + button->width / 2, button->y + button->height / 2);
+  EXPECT_NE(engine_settings_dialog(*runtime), nullptr);
+  room::multiplayer_reset();
+}
+
 TEST_F(Settings, TheGamesOwnScreensChangeThemToo) {
   load(*runtime, Screen::options);
   click("SOUND");

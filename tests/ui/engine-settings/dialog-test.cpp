@@ -14,6 +14,7 @@
 namespace zq::ui::engine_settings {
 namespace {
 
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
@@ -216,6 +217,8 @@ TEST(SettingsDialog, AsksBeforeAnotherModIsPlayed) {
   press_row(2);
   EXPECT_EQ(dialog.click("SWITCH"), DialogAction::switch_mod);
   EXPECT_EQ(dialog.draft.mod_directory, "/a");
+  set_folder_notice(dialog, "That folder cannot be played; the log says why.");
+  EXPECT_THAT(dialog.texts(), AllOf(HasSubstr("Lists the mods"), HasSubstr("the log says why.")));
 
   dialog.click("ROLL BACK");
   EXPECT_THAT(dialog.texts(), HasSubstr("Roll back beta to 1?"));

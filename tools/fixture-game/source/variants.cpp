@@ -10,13 +10,15 @@ namespace {
 
 void remove(Game& game, std::string_view folder,
             const std::function<bool(const std::string& path, const Bytes& data)>& unwanted) {
-  std::erase_if(game.packed,
-                [&](const auto& file) { return file.first.starts_with(folder) && unwanted(file.first, file.second); });
+  const auto removed = std::erase_if(game.packed, [&](const auto& file) {
+    return file.first.starts_with(folder) && unwanted(file.first, file.second);
+  });
+  if (!removed) throw std::logic_error("the variant has nothing to remove from " + std::string{folder});
 }
 
 // Only the two long campaigns.
 void few(Game& game) {
-  remove(game, "camps/Training", [](const auto&, const auto&) { return true; });
+  remove(game, "camps/", [](const std::string& path, const auto&) { return path.ends_with(" Basics.tdf"); });
 }
 
 // A build page that ends far below the side column: its last button moves down.

@@ -369,12 +369,17 @@ Bytes shade_table() {
 }
 
 Bytes alpha_table() {
+  constexpr std::size_t unit_key = 1;  // around a building there is nothing else, and its edges keep their own colours
   Bytes out(65536);
   for (std::size_t a = 0; a < 256; ++a)
     for (std::size_t b = 0; b < 256; ++b) {
       const Rgb8 x = palette()[a], y = palette()[b];
-      out[a * 256 + b] =
-          a == b ? static_cast<std::uint8_t>(a) : finder().find((x.r + y.r) >> 1, (x.g + y.g) >> 1, (x.b + y.b) >> 1);
+      if (a == b || b == unit_key)
+        out[a * 256 + b] = static_cast<std::uint8_t>(a);
+      else if (a == unit_key)
+        out[a * 256 + b] = static_cast<std::uint8_t>(b);
+      else
+        out[a * 256 + b] = finder().find((x.r + y.r) >> 1, (x.g + y.g) >> 1, (x.b + y.b) >> 1);
     }
   return out;
 }

@@ -124,7 +124,7 @@ Bytes ending(const Game& game, bool core) {
 }
 
 // As wide as most screens.
-Bytes credits(const Game& game, const Words& words) {
+Bytes credits(const Game& game) {
   struct Line {
     int top, size;
     const char* text;
@@ -141,7 +141,7 @@ Bytes credits(const Game& game, const Words& words) {
   for (const Line& line : lines) {
     cues.push_back({pace * static_cast<int>(written.size()), written.size() < lines.size() ? "fxmessage" : "fxdone"});
     written.push_back(written.back());
-    centred_heading(written.back(), wide.width / 2, line.top, said(words, line.text), line.size);
+    centred_heading(written.back(), wide.width / 2, line.top, line.text, line.size);
   }
   return film(game, written.front(), frames, cues, [&](Canvas& canvas, int f) {
     canvas = written[std::min(static_cast<std::size_t>(f / pace), lines.size())];
@@ -155,8 +155,7 @@ void add_movies(Game& game) {
   game.loose["Data/2.zrb"] = battle(game);
   game.loose["Data/3.zrb"] = ending(game, false);
   game.loose["Data/4.zrb"] = ending(game, true);
-  game.loose["Data/5.zrb"] = credits(game, {});
-  game.loose["Data-German/5.zrb"] = credits(game, other_languages(game).at("German"));
+  game.loose["Data/5.zrb"] = credits(game);
 }
 
 }  // namespace fixture

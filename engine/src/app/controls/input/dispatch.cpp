@@ -63,7 +63,7 @@ constexpr std::array<Route, 12> routes{{
     {"full_screen", [](Runtime& r, SDL_Event& e, bool&) { return take_full_screen_event(r, e); }, false},
     {"engine_settings", [](Runtime& r, SDL_Event& e, bool&) { return take_engine_settings_request(r, e); }, true},
     {"view_rule", [](Runtime& r, SDL_Event& e, bool&) { return handle_view_rule_key(r, e); }, true},
-    {"match_menu", [](Runtime& r, SDL_Event& e, bool&) { return take_match_menu_key(r, e); }, true},
+    {"match_menu", [](Runtime& r, SDL_Event& e, bool&) { return take_match_menu_event(r, e); }, true},
     {"screen_package", [](Runtime& r, SDL_Event& e, bool&) { return dispatch_screen_input(r, e); }, true},
     {"built_in",
      [](Runtime& r, SDL_Event& e, bool& running) {

@@ -71,6 +71,14 @@ void trace_renderer(SDL_Renderer* renderer) {
             << " render_target=" << (renderer && SDL_GetRenderTarget(renderer));
 }
 
+// Commands are numbered by their places here.
+i32 traced_command(Runtime& runtime) {
+  using enum OrderCommand;
+  constexpr OrderCommand commands[] = {click,  move,    attack,  blast, build_site, patrol,
+                                       repair, reclaim, capture, load,  unload,     defend};
+  return static_cast<i32>(std::ranges::find(commands, armed_command(runtime)) - commands);
+}
+
 // What may keep a key from doing its work.
 void trace_state(Runtime& runtime) {
   const WhiteboardState* whiteboard = runtime.whiteboard.get();
@@ -78,8 +86,7 @@ void trace_state(Runtime& runtime) {
             << " chat=" << chat_open(runtime) << " annotation=" << (whiteboard && whiteboard->typing)
             << " megamap=" << megamap_shown(runtime) << " unit_info=" << unit_info_open(runtime)
             << " question=" << match_question_open(runtime) << " input_enabled=" << frontend_view(runtime).input_enabled
-            << " command=" << static_cast<i32>(armed_command(runtime))
-            << " pending_build=" << command_state(runtime).build_type;
+            << " command=" << traced_command(runtime) << " pending_build=" << command_state(runtime).build_type;
 }
 
 void trace_own_units(Runtime& runtime) {
@@ -162,7 +169,7 @@ void trace_match_click(Runtime& runtime) {
   if (!runtime.options.trace_input || !runtime.match) return;
   const PointerState& state = pointer_state(runtime);
   std::cerr << "input match click result hovered=" << state.cursor_unit << " selected=" << state.primary_unit
-            << " command=" << static_cast<i32>(armed_command(runtime)) << '\n';
+            << " command=" << traced_command(runtime) << '\n';
 }
 
 }  // namespace zq::app

@@ -3,6 +3,7 @@
 #include <SDL3/SDL.h>
 
 #include "app/controls/input/match-hotkeys.h"
+#include "app/controls/input/match-pointer.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/metal/metal-view.h"
 #include "app/match/menus/pause-menu.h"
@@ -29,10 +30,6 @@ bool names_escape_button(const dialogs::Dialog* dialog) {
   return panel && dialog_find(*dialog, panel->escdefault) >= 0;
 }
 
-bool may_be_close_up_chord(const SDL_KeyboardEvent& key) {
-  return key.key == SDLK_C && (key.mod & SDL_KMOD_SHIFT) && (key.mod & (SDL_KMOD_CTRL | SDL_KMOD_GUI));
-}
-
 // A key that is held must not press its way through one panel after another.
 bool presses_again(const SDL_KeyboardEvent& key, bool panel_on_top) {
   if (!key.repeat) return false;
@@ -42,18 +39,23 @@ bool presses_again(const SDL_KeyboardEvent& key, bool panel_on_top) {
 
 }  // namespace
 
-bool take_match_menu_key(Runtime& runtime, const SDL_Event& event) {
-  if (event.type != SDL_EVENT_KEY_DOWN || runtime.state.screen != Screen::match || !match_menu_shown(runtime) ||
-      engine_settings_dialog(runtime) ||
-      opens_mod_options(ui_rules(runtime), static_cast<i32>(event.key.key), static_cast<u16>(event.key.mod))) {
+bool take_match_menu_event(Runtime& runtime, const SDL_Event& event) {
+  if (runtime.state.screen != Screen::match || !match_menu_shown(runtime) || engine_settings_dialog(runtime))
     return false;
-  }
-  const SDL_KeyboardEvent& key = event.key;
   const MatchMenus& menus = *runtime.menus.get();
   const bool on_top = dialogs::dialog_count() <= menus.end;
+  if (event.type == SDL_EVENT_MOUSE_WHEEL && on_top) {
+    if (!take_metal_event(runtime, event)) turn_match_wheel(runtime, event);
+    return true;
+  }
+  const SDL_KeyboardEvent& key = event.key;
+  if (event.type != SDL_EVENT_KEY_DOWN ||
+      opens_mod_options(ui_rules(runtime), static_cast<i32>(key.key), static_cast<u16>(key.mod))) {
+    return false;
+  }
   if (presses_again(key, on_top)) return true;
   if (!on_top) return false;
-  if (may_be_close_up_chord(key) && take_metal_event(runtime, event)) return true;
+  if (take_metal_event(runtime, event)) return true;
   if (works_in_match_menu(key)) return handle_match_hotkey(runtime, key);
   if (is_enter(key)) return enter_match_menu(runtime);
   if (interrupts_battle(menus) && !is_letter(key) && key.key != SDLK_ESCAPE) return true;

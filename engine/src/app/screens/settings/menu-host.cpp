@@ -58,8 +58,16 @@ bool button_shown(Runtime& runtime) {
          frame.height >= 480 && engine_settings_fonts(runtime);
 }
 
+bool menu_free(Runtime& runtime) {
+  const bool covered = runtime.state.screen == Screen::main_menu && frame_owned_by_package(runtime);
+  return !covered && !ui::frontend_dialogs::dialog_top() && !player_notice_shown(runtime.player_notices.get()) &&
+         !mod_install_shown(runtime.mod_install.get()) && !engine_settings_dialog(runtime) &&
+         engine_settings_fonts(runtime);
+}
+
 void open_from_menu(Runtime& runtime) {
-  if (!menu_opens_engine_settings(runtime)) return;
+  const bool of_extension = runtime.state.screen > Screen::briefing;  // whose own button opens it
+  if (!(menu_allows(runtime.state) || of_extension) || !menu_free(runtime)) return;
   open_engine_settings_dialog(runtime, DialogKind::engine);
   runtime.settings_menu_host.make() = {.dialog_open = true, .opened_on = runtime.state.screen};
   play_interface_sound(runtime, "Options");
@@ -177,12 +185,7 @@ void register_engine_settings_overlays(ScreenRegistry& registry) {
                               .draw = draw_menu_dialog});
 }
 
-bool menu_opens_engine_settings(Runtime& runtime) {
-  const bool menu_covered = runtime.state.screen == Screen::main_menu && frame_owned_by_package(runtime);
-  return menu_allows(runtime.state) && !menu_covered && !ui::frontend_dialogs::dialog_top() &&
-         !player_notice_shown(runtime.player_notices.get()) && !mod_install_shown(runtime.mod_install.get()) &&
-         !engine_settings_dialog(runtime) && engine_settings_fonts(runtime);
-}
+bool menu_opens_engine_settings(Runtime& runtime) { return menu_allows(runtime.state) && menu_free(runtime); }
 
 bool screen_offers_engine_settings(const RunState& state) {
   return menu_allows(state) || state.screen == Screen::match;

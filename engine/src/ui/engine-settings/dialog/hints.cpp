@@ -167,16 +167,15 @@ std::string path_tail(std::string_view path, i32 width, const TextWidth& measure
   return "...";
 }
 
-std::array<std::string, 2> mods_page_note(const Dialog& dialog) {
-  if (!dialog.folder_notice.empty()) return {line_of(dialog.folder_notice, 2, 0), line_of(dialog.folder_notice, 2, 1)};
-  const std::string from_game = "Lists the mods in the game folder's mods folder and";
+std::string mods_folder_line(const Dialog& dialog) {
+  if (!dialog.folder_notice.empty()) return dialog.folder_notice;
   std::string_view folder = dialog.player_folder;
   while (folder.ends_with('/')) folder.remove_suffix(1);
-  if (folder.empty()) return {from_game, "in your own Mods folder."};
+  if (folder.empty()) return "in your own Mods folder.";
   // The line has room for its name and that of the folder around it.
   const std::size_t name = folder.rfind('/'), around = name && name != folder.npos ? folder.rfind('/', name - 1) : 0;
-  return {from_game, translated("in") + " " +
-                         std::string{around && around != folder.npos ? folder.substr(around + 1) : folder} + "/Mods."};
+  return translated("in") + " " + std::string{around && around != folder.npos ? folder.substr(around + 1) : folder} +
+         "/Mods.";
 }
 
 std::vector<std::string> break_lines(std::string_view text, std::size_t line_characters, std::size_t lines) {

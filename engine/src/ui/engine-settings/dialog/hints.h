@@ -1,7 +1,6 @@
 // Hints: the lines below a setting's label, and why a setting is locked.
 #pragma once
 
-#include <array>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -31,8 +30,9 @@ std::string path_tail(std::string_view path, i32 width, const TextWidth& measure
 // By characters, not by width. Prefers the space behind a "›" of a chain of menus.
 std::vector<std::string> break_lines(std::string_view text, std::size_t line_characters, std::size_t lines);
 
-// Below the list of mods: where they come from, or the notice.
-std::array<std::string, 2> mods_page_note(const Dialog& dialog);
+// Below the list of mods: where they come from, or in place of its second line the notice.
+inline constexpr std::string_view mods_folders_text = "Lists the mods in the game folder's mods folder and";
+std::string mods_folder_line(const Dialog& dialog);
 
 std::string_view acceleration_text(const AccelerationStatus& status, std::size_t line);  // English
 

@@ -82,8 +82,8 @@ ModRowText mod_row_text(const Dialog& dialog, i32 mod) {
   if (index < dialog.mods.details.size()) {
     text.details = &dialog.mods.details[index];
     text.has_profile = text.details->has_profile;
-    text.version = text.details->version;
-    text.description = text.details->description;
+    text.version = translated(text.details->version);
+    text.description = translated(text.details->description);
   }
   if (!text.has_profile) {
     if (text.version.empty()) text.version = translated("N/A");

@@ -89,9 +89,8 @@ void Lister::list_mods() {
       add_small(roll_back_button(row), "ROLL BACK", locked ? control::none : roll_back_control(rows, i));
   }
   add_small(geometry::mods_folder_button, "OPEN MODS FOLDER", locked ? control::none : mods_folder_control(rows));
-  const auto note = mods_page_note(dialog);
-  add_small(geometry::mods_note_first, note[0]);
-  add_small(geometry::mods_note_second, note[1]);
+  add_small(geometry::mods_note_first, mods_folders_text);
+  add_small(geometry::mods_note_second, mods_folder_line(dialog));
 }
 
 void Lister::list_control(const Row& row, i32 id) {

@@ -278,10 +278,9 @@ void draw_mods_page(const TextBrush& brush, const Dialog& dialog, const Scrolled
   draw_button(brush, geometry::mods_folder_button, "OPEN MODS FOLDER", ButtonKind::sinking,
               locked ? ButtonState{} : button_state(dialog, mods_folder_control(rows)));
   if (locked) dim(brush, geometry::mods_folder_button);
-  const auto& note_colour = dialog.folder_notice.empty() ? colour::quiet : colour::lock;
-  const auto note = mods_page_note(dialog);
-  draw_boxed_text(brush, note[0], geometry::mods_note_first, note_colour);
-  draw_boxed_text(brush, note[1], geometry::mods_note_second, note_colour);
+  draw_boxed_text(brush, mods_folders_text, geometry::mods_note_first, colour::quiet);
+  draw_boxed_text(brush, mods_folder_line(dialog), geometry::mods_note_second,
+                  dialog.folder_notice.empty() ? colour::quiet : colour::lock);
 }
 
 }  // namespace

@@ -22,6 +22,7 @@
 #include "app/sound/sounds.h"
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
+#include "data/data-warnings.h"
 #include "data/mission-types.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
@@ -86,7 +87,10 @@ u16 type_index(void* user, const char* name) {
 void link_download(void* user, i32 gadget, const char* unit_name) {
   Runtime& runtime = owner(user);
   auto& gadgets = hud_page(runtime).resources.layout;
-  if (place(gadget) >= gadgets.size() || gives_order(gadgets[place(gadget)].common.name)) return;
+  if (place(gadget) >= gadgets.size() || gives_order(gadgets[place(gadget)].common.name)) {
+    return data::warn_of_data(hud_page(runtime).file, unit_name,
+                              "the page has no place for its button; a higher MENU opens a page of its own");
+  }
   auto& common = gadgets[place(gadget)].common;
   common.name = unit_name;
   common.commonattribs = ui::hud::builds_unit;
