@@ -193,8 +193,7 @@ TEST_F(Choice, HasAWayWithoutDialogs) {
   EXPECT_EQ(choose({}), "nothing");
   EXPECT_TRUE(told.back().starts_with("Zaqmire could not get a folder from the system's folder dialog:\nno bus\n\n"));
   EXPECT_EQ(choose({.chooser_offered = true}, true, false), "chooser");
-  EXPECT_EQ(choose({.choose = true, .chooser_offered = true}, true, false), "chooser");
-  EXPECT_THROW(choose({.choose = true}, true, false), std::runtime_error);
+  EXPECT_THROW(choose({.choose = true, .chooser_offered = true}, true, false), std::runtime_error);
   EXPECT_EQ(choose({.command_line_hint = "Ask your device."}, false, false), "nothing");
   EXPECT_EQ(told.back(), "Zaqmire needs your Brunmark installation.\n\nAsk your device.");
 }

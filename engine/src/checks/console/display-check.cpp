@@ -41,8 +41,7 @@ constexpr Toggle toggles[] = {{"+shading", visual::shading, "Shading", true, tru
                               {"+antialias", visual::anti_aliasing, "Anti-Alias", true, true, true},
                               {"+shadow", visual::shadows, "Shadows", true, true, true},
                               {"+tshadow", visual::vehicle_shadows, "VehicleShadows", false, false, true},
-                              {"+fshadow", visual::feature_shadows, "FeatureShadows", false, false, true},
-                              {"+dither", visual::dithered_fog, "DitheredFog", true, false, false}};
+                              {"+fshadow", visual::feature_shadows, "FeatureShadows", false, false, true}};
 
 struct DisplayCheck : ConsoleDriver {
   explicit DisplayCheck(Runtime& program) : ConsoleDriver(program, "console display check") {}
@@ -188,6 +187,7 @@ struct DisplayCheck : ConsoleDriver {
   }
 
   void check_fog() const {
+    check_toggle({"+dither", visual::dithered_fog, "DitheredFog", true, false, false});
     enter("+dither");
     redraw();
     require(match_fog(runtime).shading.dithered == display(visual::dithered_fog), "the fog did not follow +dither");

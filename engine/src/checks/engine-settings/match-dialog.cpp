@@ -189,6 +189,8 @@ void keys_over_menu(SettingsDriver& driver) {
 }
 
 void acceleration_waits(SettingsDriver& driver, const std::string& level, HardwareAcceleration value) {
+  driver.require(driver.find(driver.row(Setting::hardware_acceleration), level).has_value(),
+                 joined("Hardware acceleration's ", level, " does not show"));
   driver.choose(Setting::hardware_acceleration, level);
   tick_screen_packages(driver.runtime);
   driver.require(driver.live().hardware_acceleration == value,

@@ -32,9 +32,10 @@ void flip_wheel_zoom(EngineSettings& draft) { draft.wheel_zoom = !draft.wheel_zo
 
 void escape_closes(SettingsDriver& driver) {
   driver.key_down({SDLK_ESCAPE});
-  driver.key_up({SDLK_ESCAPE});
   driver.require(driver.running, "Escape in the dialog ended the run");
   driver.require(!driver.is_open(), "Escape did not close the dialog");
+  driver.key_up({SDLK_ESCAPE});
+  driver.require(driver.running, "Escape's release ended the run");
 }
 
 class MenuButtonCheck {

@@ -129,6 +129,8 @@ class PlacedDialogs : DialogDriver {
   void close_request() {
     const Surface running = picture_without_pack();
     require(close_window(), "closing the window ended a running match");
+    for (const u32 key : {SDLK_TAB, SDLK_SPACE}) tap(key);  // which the battle had in use
+    require(match_question_open(runtime), "the close request gave the panels the keyboard");
     const Surface asked = picture();
     verify_focus(*this, "the close request's confirmation" + suffix_, "CHOICE2");
     check_placed_panel(running, asked, "YESORNO", Face::tiles, runtime.layout.side_width);

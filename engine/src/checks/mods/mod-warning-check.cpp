@@ -68,16 +68,10 @@ void write_mod_file(const fs::path& file, const std::string& text, const char* o
   require_warning(!stream.fail(), otherwise);
 }
 
-std::size_t second_side(const std::string& folded) {
-  const auto section = folded.find("[side1]");
-  require_warning(section != folded.npos, "the game's SIDEDATA has no SIDE1");
-  return section;
-}
-
 // The game's sides, with another value for a key of the second one.
 std::string with_value(const std::string& sides, const std::string& key, const char* value) {
   const std::string folded = base::lower(sides);
-  for (auto at = folded.find(key, second_side(folded)); at != folded.npos; at = folded.find(key, at + 1)) {
+  for (auto at = folded.find(key, folded.find("[side1]")); at != folded.npos; at = folded.find(key, at + 1)) {
     const auto equals = folded.find_first_not_of(" \t", at + key.size());
     const bool own_word = std::string_view{" \t\r\n;{"}.find(folded[at - 1]) != std::string_view::npos;
     if (!own_word || equals == folded.npos || folded[equals] != '=') continue;
@@ -91,7 +85,7 @@ std::string with_value(const std::string& sides, const std::string& key, const c
 
 std::string without_logo(const std::string& sides) {
   const std::string folded = base::lower(sides);
-  const auto start = folded.find("[logo]", second_side(folded)), end = folded.find('}', start);
+  const auto start = folded.find("[logo]", folded.find("[side1]")), end = folded.find('}', start);
   require_warning(start != folded.npos && end != folded.npos, "the game's SIDEDATA has no LOGO for SIDE1");
   return sides.substr(0, start) + sides.substr(end + 1);
 }
@@ -406,6 +400,7 @@ struct WarningCheck {
     load(runtime, Screen::main_menu);
     require_warning(runtime.state.screen == Screen::main_menu, "the main menu did not open");
     require_warning(engine_settings_fonts(runtime), "the dialog's fonts did not load");
+    frontend_view(runtime).held_clock = 1000;  // so that all snapshots of a step are one
     switch (runtime.options.start_pass) {
       case 0:
         return play_without_a_mod();

@@ -104,7 +104,7 @@ struct Resolution {
       throw std::runtime_error(
           "--choose-game-dir opens a dialog, which CI and the dummy or offscreen video driver never show");
     }
-    if (!host.pick && !chooser_possible()) {
+    if (!host.pick) {
       throw std::runtime_error(
           "--choose-game-dir opens the folder dialog, which this build does not offer; name the folder with "
           "--game-dir PATH");
