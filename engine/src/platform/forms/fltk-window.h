@@ -31,7 +31,7 @@ class Frame final : public Fl_Double_Window {
   std::function<void(int)> chosen_;
   std::vector<std::string> items_;  // of the list
   Fl_Widget* opener_ = nullptr;
-  bool list_pushed_ = false;  // and not released yet
+  bool list_pushed_ = false;                // and not released yet
   int least_width_ = 0, least_height_ = 0;  // without them its user can't resize it
 };
 
