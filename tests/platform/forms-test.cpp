@@ -142,20 +142,6 @@ TEST(FormsOnADisplay, AClickInAnOpenListIsNotOneOnWhatLiesBelow) {
   EXPECT_EQ(form.at(colour).selection, 1);
 }
 
-TEST(FormsOnADisplay, EnterClicksTheDefaultButtonFromAListToo) {
-  Form form{{.title = "Enter", .w = 300, .h = 300}};
-  form.add(rows, Kind::list, {10, 10, 200, 200}).items = {"a", "b"};
-  form.add(go, Kind::button, {10, 260, 80, 26}, "Go", default_button);
-  std::vector<int> heard;
-  form.on_command = [&](int id, Notice) { heard.push_back(id); };
-  test::Hand hand{test::display_of_this_process().name(), [] { wait(2); }};
-  ASSERT_TRUE(form.show());
-  hand.await("Enter");
-  hand.click(50, 20);
-  hand.key("Return");
-  ASSERT_TRUE(hand.until([&] { return !heard.empty() && heard.back() == go; }));
-}
-
 TEST(FormsOnADisplay, ATypedLetterChoosesTheItemThatBeginsWithIt) {
   Form form{{.title = "Typed", .w = 300, .h = 300}};
   form.add(colour, Kind::choice, {10, 10, 200, 26}).items = {"A", "Backspace", "F1", "B", "F"};

@@ -109,12 +109,6 @@ void List::draw() {
   }
 }
 
-int List::handle(int event) {
-  const int key = event == FL_KEYBOARD ? Fl::event_key() : 0;
-  if (key == FL_Enter || key == FL_KP_Enter) return 0;  // the default button's
-  return Fl_Hold_Browser::handle(event);
-}
-
 void List::resize(int x, int y, int width, int height) {
   const int wanted = std::accumulate(control_.columns.begin(), control_.columns.end(), 0);
   const int room = std::max(width - Fl::scrollbar_size() - 4, 1);

@@ -53,7 +53,6 @@ class List final : public Fl_Hold_Browser {
  public:
   explicit List(const Control& control);
   void draw() override;
-  int handle(int event) override;
   void resize(int x, int y, int w, int h) override;
   void fill();
   void follow_selection();
