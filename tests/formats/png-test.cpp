@@ -192,7 +192,8 @@ TEST(Png, SaysWhatIsWrong) {
       {"whole", good, ReadResult::complete, ""},
       {"no header", without(8, 25), ReadResult::failed, "Missing IHDR before IDAT"},
       {"no end", without(good.size() - 12, 12), ReadResult::rows_only, "The end of the file is damaged"},
-      {"cut in the image data", without(60, good.size() - 60), ReadResult::failed, "Read Error"},
+      {"cut in the image data", without(60, good.size() - 60), ReadResult::failed, "Image data ends early"},
+      {"cut in the header", without(20, good.size() - 20), ReadResult::failed, "Read Error"},
   };
   for (const auto& c : cases) {
     Heard heard;

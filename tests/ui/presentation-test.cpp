@@ -139,9 +139,12 @@ TEST_F(Pack, PicturesComeOnlyFromThePack) {
   std::ifstream stream{folder / "good.png", std::ios::binary};
   std::string file{std::istreambuf_iterator<char>{stream}, {}};
   const std::size_t image = file.find("IDAT");
+  write("cut.png", file.substr(0, image + 8));
   file[image + 8] ^= 0x55;
   write("damaged.png", file);
-  EXPECT_EQ(picture("damaged.png"), "presentation picture could not be decoded completely");
+  for (const char* name : {"cut.png", "damaged.png"}) {
+    EXPECT_EQ(picture(name), "presentation picture could not be decoded completely") << name;
+  }
 }
 
 TEST_F(Pack, SavedGamesKeepTheirNamesInAllLanguages) {

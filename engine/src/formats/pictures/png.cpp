@@ -38,6 +38,11 @@ std::optional<Chunk> chunk_at(Bytes file, u64 offset) {
   return Chunk{load_big(at + 4), {at + 8, size}, offset + chunk_overhead + size};
 }
 
+// However much of it the file still has.
+bool image_data_begins(Bytes file, u64 offset) {
+  return file.size() - offset >= 8 && load_big(file.data() + offset + 4) == data_chunk;
+}
+
 bool read_header(const Chunk& chunk, Info& info) {
   if (chunk.data.size() != 13) return false;
   const u8* at = chunk.data.data();
@@ -237,11 +242,10 @@ bool read_info(Bytes file, const Messages& messages, Info& info) {
   info = {};
   if (!has_signature(file)) return fail(messages, "Not a PNG file");
   bool has_header = false;
-  for (u64 offset = signature.size();;) {
+  for (u64 offset = signature.size(); !has_header || !image_data_begins(file, offset);) {
     const auto chunk = chunk_at(file, offset);
     if (!chunk) return fail(messages, "Read Error");
     if (!has_header && chunk->name != header_chunk) return fail(messages, "Missing IHDR before IDAT");
-    if (chunk->name == data_chunk) break;
     if (!chunk->is_intact()) {
       if (chunk->is_critical()) return fail(messages, "Checksum of a chunk does not match");
       warn(messages, "Checksum of a chunk does not match");
