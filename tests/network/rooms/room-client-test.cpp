@@ -33,7 +33,7 @@ struct RoomClient : testing::Test {
     words.insert(words.begin() + 1,
                  {"--server", service.origin(), "--ca", "root.pem", "--content", content, "--session-dir", "s"});
     words.insert(words.begin(), "kry-room");
-    StartedProgram program{words, home, {"KRY_RELAY_CONFIG=an older one"}};
+    StartedProgram program{words, home, {"KRY_RELAY_CONFIG=an older one", "kry_relay_config=another"}};
     const int status = program.finish().value_or(-1);
     output = program.output();
     return status;
@@ -43,7 +43,8 @@ struct RoomClient : testing::Test {
   // It stands in for the game, and writes down how it was started.
   fs::path telling_game() const {
     fs::create_directory(home / "game");
-    std::ofstream{home / "game/run"} << "#!/bin/sh\nprintf '%s|' \"$@\" \"$KRY_RELAY_CONFIG\" >t; mv t told\n";
+    std::ofstream{home / "game/run"}
+        << "#!/bin/sh\nprintf '%s|' \"$@\" \"$KRY_RELAY_CONFIG$kry_relay_config\" >t; mv t told\n";
     fs::permissions(home / "game/run", fs::perms::owner_all);
     return home / "game/run";
   }

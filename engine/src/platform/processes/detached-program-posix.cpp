@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cerrno>
 
+#include "base/ascii.h"
 #include "platform/processes/detached-program.h"
 
 namespace zq::platform {
@@ -33,8 +34,8 @@ std::vector<std::string> environment_with(const std::vector<std::string>& given)
   std::vector<std::string> all = given;
   for (char** entry = environ; *entry; ++entry) {
     const std::string_view line = *entry, name = line.substr(0, line.find('=') + 1);
-    if (std::ranges::none_of(given, [&](const std::string& one) { return one.starts_with(name); }))
-      all.emplace_back(line);
+    const auto replaces = [&](std::string_view one) { return base::same_letters(one.substr(0, name.size()), name); };
+    if (std::ranges::none_of(given, replaces)) all.emplace_back(line);
   }
   return all;
 }
