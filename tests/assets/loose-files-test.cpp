@@ -62,8 +62,7 @@ TEST_P(LooseFiles, AreFoundInAnyCaseAndOnlyInsideTheirFolder) {
       {"units/none/x", ""},
       {"anims/a.gaf", "one/Anims/a.gaf"},
       {"anims/b.gaf", "one/ANIMS/b.gaf"},
-      {"Anims/C", "ambiguous loose asset case: anims/c: keep only one of '" + (folder / "one/ANIMS/C").string() +
-                      "' and '" + (folder / "one/anims/c").string() + "'"},
+      {"Anims/C", "ambiguous loose asset case: anims/c"},
       {"palettes/a.pal", "two/palettes/a.pal"},
       {".backup/x.gaf", ""},
       {".BACKUP", ""},

@@ -167,6 +167,9 @@ TEST(FormsOnADisplay, AFormIsNoLargerThanTheScreenUnlessItHasToBe) {
   EXPECT_LT(told, 6000);
   EXPECT_EQ(form.setup().w, told);
   EXPECT_EQ(form.setup().h, 6000);
+  const int wider = told + 50;
+  hand.resize(wider, 6000);
+  EXPECT_TRUE(hand.until([&] { return told == wider; })) << "its user may still make it larger";
 }
 
 TEST_F(ShownForm, TypingGoesOnAfterEverythingWasDisabled) {

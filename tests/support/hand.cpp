@@ -1,5 +1,6 @@
 #include "support/hand.h"
 
+#include <algorithm>
 #include <chrono>
 #include <fstream>
 #include <sstream>
@@ -163,6 +164,12 @@ void Hand::type(const std::string& ascii) {
 }
 
 void Hand::resize(int w, int h) {
+  XSizeHints limits{};
+  long supplied = 0;
+  if (XGetWMNormalHints(connection_->display, window_, &limits, &supplied) && (limits.flags & PMaxSize)) {
+    w = std::min(w, limits.max_width);
+    h = std::min(h, limits.max_height);
+  }
   XResizeWindow(connection_->display, window_, w, h);
   settle();
 }

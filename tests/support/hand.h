@@ -33,8 +33,8 @@ class Hand {
   void drag(int from_x, int from_y, int to_x, int to_y, int number = 1);
   void key(const std::string& chord);  // by X11's names: "Return", "Control_L+a"
   void type(const std::string& ascii);
-  void resize(int w, int h);
-  void close();  // as the desktop asks for it
+  void resize(int w, int h);  // no larger than the window lets its user make it
+  void close();               // as the desktop asks for it
 
   std::uint32_t pixel(int x, int y);                // 0xRRGGBB
   void snapshot(const std::filesystem::path& ppm);  // of the window

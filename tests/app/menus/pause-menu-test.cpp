@@ -12,6 +12,7 @@
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/selected-map.h"
+#include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/saves/save-match.h"
@@ -104,6 +105,14 @@ TEST_F(PauseMenu, EndsWhatThePointerHadBegun) {
   const MapPoint view = view_camera(*runtime);
   send(SDL_EVENT_MOUSE_MOTION, on_canvas(unit(), 20, 20), 0, 0);
   EXPECT_EQ(view_camera(*runtime), view) << "the view would fly on, and no click would count";
+}
+
+TEST_F(PauseMenu, StaysBelowTheRadarInALowWindow) {
+  tap(SDLK_F2);
+  runtime->layout.scale = runtime->layout.side_scale = 390 / 480.0;
+  std::vector<u8> pixels;
+  draw_match_dialogs(*runtime, 844, 390, pixels);
+  EXPECT_EQ(ui::frontend_dialogs::dialog_top()->root().common.ypos, 128);
 }
 
 TEST_F(PauseMenu, LeavesTheWheelToTheBattlefield) {

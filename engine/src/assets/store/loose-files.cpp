@@ -6,7 +6,6 @@
 #include "assets/store/host-paths.h"
 #include "assets/store/loose-index.h"
 #include "assets/wildcard.h"
-#include "base/text-paths.h"
 
 namespace zq {
 namespace fs = std::filesystem;
@@ -28,10 +27,8 @@ void check_component(std::string_view component) {
 // The only one of the files that answer a name.
 std::optional<fs::path> single(std::span<const fs::path> files, std::string_view name) {
   if (files.empty()) return {};
-  if (files.size() == 1) return files[0];
-  const auto [first, last] = std::ranges::minmax(files);
-  throw std::runtime_error("ambiguous loose asset case: " + std::string{name} + ": keep only one of '" +
-                           base::path_to_utf8(first) + "' and '" + base::path_to_utf8(last) + "'");
+  if (files.size() > 1) throw std::runtime_error("ambiguous loose asset case: " + std::string{name});
+  return files[0];
 }
 
 }  // namespace

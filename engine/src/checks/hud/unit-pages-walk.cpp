@@ -125,8 +125,8 @@ struct PageWalk {
 
   void check_page(const std::string& where, const std::string& word) const {
     ++run.pages_checked;
-    write_pictures(word);
     compare_with_file(where);
+    write_pictures(word);
     const i32 rows = match_column_rows(runtime.layout);
     for (std::size_t control = 1; control < hud_gadgets(runtime).size(); ++control) {
       const auto at = common(control);

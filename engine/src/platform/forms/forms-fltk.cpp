@@ -91,9 +91,7 @@ class FltkWindow final : public NativeWindow {
     window_.finish();
     window_.callback(closing, this);
     window_.on_resize = [this] { follow_size(); };
-    const Setup& setup = form.setup();
-    if (setup.min_w && !form.parent()) window_.size_range(setup.min_w, setup.min_h + top_);
-    if (setup.modal) window_.set_modal();
+    if (form.setup().modal) window_.set_modal();
     window_.position(std::max((Fl::w() - window_.w()) / 2, 0), std::max((Fl::h() - window_.h()) / 2, 0));
     update_title();
     update_menu();
@@ -101,7 +99,10 @@ class FltkWindow final : public NativeWindow {
 
   void show(std::uintptr_t owner, bool activate) override {
     if (form_.parent()) return show_docked();
-    if (form_.setup().min_w && !shown()) fit_screen();
+    if (const Setup& setup = form_.setup(); setup.min_w && !shown()) {
+      fit_screen();
+      window_.size_range(setup.min_w, setup.min_h + top_);  // last: the toolkit fixes the size that it is given
+    }
     // A window manager reads the hints once, as soon as it learns of the window.
     XGrabServer(fl_display);
     window_.show();

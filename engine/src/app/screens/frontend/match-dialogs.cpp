@@ -80,7 +80,9 @@ struct Canvas {
 };
 
 void draw_layer(Runtime& runtime, const Canvas& canvas, DialogsDrawn which, f64 scale) {
-  const i32 width = trunc_i32((canvas.width - 1) / scale) + 1, height = trunc_i32((canvas.height - 1) / scale) + 1;
+  // In a small window also the rows that don't show: the menu would not fit otherwise, and stand elsewhere.
+  const auto whole = [scale](i32 length) { return trunc_i32((length - std::min(scale, 1.0)) / scale + 0.001) + 1; };
+  const i32 width = whole(canvas.width), height = whole(canvas.height);
   InterfaceTexts& texts = record_interface_texts(runtime);
   std::vector<u8> layer = dialogs::dialog_draw_layer(static_cast<u32>(width), static_cast<u32>(height), which);
   texts.recording = false;
