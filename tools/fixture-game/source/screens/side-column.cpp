@@ -26,6 +26,7 @@ struct Order {
   const char* name;
   std::string key;
   std::vector<const char*> states;  // captions; one for plain orders
+  const char* mixed = "";           // where the selected units differ
   bool tab() const { return states.size() == 2 && states[0] == std::string_view(states[1]); }
   bool cycles() const { return states.size() > 1 && !tab(); }
   bool wide() const { return cycles() || name == std::string_view("SELFD"); }
@@ -45,10 +46,10 @@ std::vector<Order> known_orders() {
       {"LOAD", "L", {"Load"}},
       {"UNLOAD", "U", {"Unload"}},
       {"BLAST", "D", {"D-gun"}},
-      {"ONOFF", "X", {"Offline", "Online"}},
-      {"CLOAK", "K", {"Visible", "Cloaked"}},
-      {"MOVEORD", "V", {"Hold position", "Maneuver", "Roam"}},
-      {"FIREORD", "F", {"Hold fire", "Return fire", "Fire at will"}},
+      {"ONOFF", "X", {"Offline", "Online"}, "Power: mixed"},
+      {"CLOAK", "K", {"Visible", "Cloaked"}, "Cloak: mixed"},
+      {"MOVEORD", "V", {"Hold position", "Maneuver", "Roam"}, "Move: mixed"},
+      {"FIREORD", "F", {"Hold fire", "Return fire", "Fire at will"}, "Fire: mixed"},
       {"SELFD", "0", {"Self-destruct"}},
   };
 }
@@ -114,6 +115,7 @@ void add_order_page(Game& game, const Side& side) {
     if (order.states.size() > 1) {
       button.with("attribs", "258").with("stages", std::to_string(order.states.size()));
       for (std::size_t i = 1; i < order.states.size(); ++i) button.text += std::string("|") + order.states[i];
+      if (order.cycles()) button.text += std::string("|") + order.mixed;
     } else if (!order.wide()) {
       stay_down(button, order.name);
     }
@@ -213,6 +215,8 @@ void add_weapon_page(Game& game, const Block& silo) {
   game.sprites("anims/" + lower(name) + ".gaf", {faces(rounds, picture, theme_of(&side == &sides[1]))});
 }
 
+constexpr int no_lamp = 3;  // is lit
+
 // A button, and a lamp for those that can be on. The engine writes the caption.
 Canvas order_face(int width, ButtonFace face, int lamp, const Theme& theme) {
   Canvas out = button(width, row_height, face, theme);
@@ -229,6 +233,7 @@ std::vector<GafSequence> order_art(const Side& side, const Theme& theme) {
   const auto add = [&](const std::string& name, int width, int lamps) {
     std::vector<Canvas> frames;
     for (int lamp = 0; lamp < lamps; ++lamp) frames.push_back(order_face(width, ButtonFace::normal, lamp, theme));
+    if (lamps) frames.push_back(order_face(width, ButtonFace::normal, no_lamp, theme));
     if (!lamps)
       frames = {order_face(width, ButtonFace::normal, -1, theme), order_face(width, ButtonFace::pressed, -1, theme)};
     frames.push_back(order_face(width, ButtonFace::greyed, lamps ? 0 : -1, theme));
