@@ -219,6 +219,17 @@ TEST_P(FingersInAMatch, OpenAndCloseTheMenu) {
   EXPECT_FALSE(match_menu_shown(runtime));
 }
 
+TEST_P(FingersInAMatch, PressTheMenusButtonThatTheyLandBeside) {
+  show_match_pause_menu(runtime);
+  run.step();
+  const auto& menu = *ui::frontend_dialogs::dialog_top();
+  const auto& button = menu.resources.layout[static_cast<std::size_t>(dialog_find(menu, "OK"))].common;
+  const f64 half = match_dialog_scale(runtime, menu) * button.height / 2;
+  const FramePoint centre = dialog_button(runtime, "OK");
+  run.tap(centre + FramePoint{0, static_cast<f32>(half + 8)});
+  EXPECT_FALSE(match_menu_shown(runtime));
+}
+
 TEST_P(FingersInAMatch, ReachTheMenuThatHasComeOverTheirRing) {
   run.begin_with(run.troopers[0]);
   run.hold_release(run.ground_beside(run.troopers[0], 0, -96));

@@ -87,7 +87,10 @@ void claim_what_shows(Runtime& runtime, ClaimedFinger& finger) {
   const TouchState& touch = touch_state(runtime);
   finger.claim = FingerClaim::frontend;
   if (const auto menu = control_that_closes_menu(runtime, floored(at))) return claim_control(finger, *menu);
-  if (dialog_takes_input(runtime)) return;
+  if (dialog_takes_input(runtime)) {
+    finger.press_point = finger.sent_point = on_menu_button(runtime, at);
+    return;
+  }
   if (in_match(runtime) && touch.hud.radial_open) return claim_control(finger, ring_control(touch, floored(at)));
   if (!in_match(runtime)) {
     // An extension's screen has buttons of its own; those that are known here lie hidden below it.

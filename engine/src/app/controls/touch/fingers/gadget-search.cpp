@@ -14,11 +14,13 @@
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/megamap/megamap.h"
 #include "app/match/menus/outcome.h"
+#include "app/match/menus/pause-menu.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
+#include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/panel-placement.h"
 #include "app/screens/notices/player-notices.h"
@@ -102,6 +104,21 @@ std::optional<NearGadget> nearest_gadget(Runtime& runtime, FramePoint point, boo
 FramePoint on_multiplayer_button(FramePoint point, f32 reach) {
   const auto near = nearest(point, reach, multiplayer_control_at);
   return near && is_multiplayer_button(near->gadget) ? near->at : point;
+}
+
+FramePoint on_menu_button(Runtime& runtime, FramePoint point) {
+  const MatchMenus* menus = runtime.menus.get();
+  const bool on_top = match_menu_shown(runtime) && ui::frontend_dialogs::dialog_count() == menus->end;
+  const ui::frontend_dialogs::Dialog* menu = ui::frontend_dialogs::dialog_top();
+  if (!menu || !on_top || engine_settings_dialog(runtime)) return point;
+  const auto& layout = menu->resources.layout;
+  const auto& panel = menu->root().common;
+  const f64 scale = match_dialog_scale(runtime, *menu);
+  const auto near = nearest(point, points_to_pixels(runtime, reach_points), [&](FramePoint at) {
+    return ui::gui_input::hit_test(layout, -1, trunc_i32(at.x / scale) - panel.xpos,
+                                   trunc_i32(at.y / scale) - panel.ypos);
+  });
+  return near && layout[near->gadget].common.id == ui::gui_layout::kinds::button ? near->at : point;
 }
 
 FramePoint fat_finger_point(Runtime& runtime, FramePoint point) {

@@ -18,6 +18,7 @@ struct NearGadget {
 };
 std::optional<NearGadget> nearest_gadget(Runtime&, FramePoint point, bool frontend);
 FramePoint on_multiplayer_button(FramePoint point, f32 reach);  // in pixels
+FramePoint on_menu_button(Runtime&, FramePoint point);          // of a match's menu, while nothing lies over it
 
 // On a unit that has just been missed, else the point itself. The game's pointer is left there.
 FramePoint fat_finger_point(Runtime&, FramePoint point);
