@@ -63,6 +63,15 @@ TEST(Briefing, HasPages) {
   EXPECT_TRUE(pager.shown().empty());
 }
 
+TEST(Briefing, HasOnlySoManyColouredWordsAPage) {
+  BriefingPager pager;
+  pager.lines_per_page = 5;
+  pager.fill(std::vector<BriefingLine>(6, {.text = "a b c d", .spans = {{0, 1}, {2, 1}, {4, 1}, {6, 1}}}));
+  std::string coloured;
+  for (const BriefingLine& line : pager.lines) coloured += std::to_string(line.spans.size());
+  EXPECT_EQ(coloured, "444304");
+}
+
 TEST(Briefing, ShowsTheMoonFromTwoSides) {
   EXPECT_STREQ(planet_art("Lunar", 0).rotation, "LunarRotate");
   EXPECT_STREQ(planet_art("Lunar", 1).rotation, "Lunar2Rotate");

@@ -3,11 +3,13 @@
 
 #include <fstream>
 
+#include "data/languages.h"
 #include "formats/pictures/png.h"
 #include "panel-fixture.h"
 #include "support/places.h"
 #include "ui/presentation/panels/panel-layouts.h"
 #include "ui/presentation/panels/presentation-menu.h"
+#include "ui/presentation/panels/presentation-panel.h"
 #include "ui/presentation/presentation-frame.h"
 #include "ui/presentation/presentation-pack.h"
 
@@ -143,6 +145,32 @@ TEST_F(Pack, PicturesComeOnlyFromThePack) {
   for (const char* name : {"cut.png", "damaged.png"}) {
     EXPECT_EQ(picture(name), "presentation picture could not be decoded completely") << name;
   }
+}
+
+TEST_F(Pack, SavedGamesKeepTheirNamesInAllLanguages) {
+  write_picture("plate.png", 8, 6, 255);
+  write("presentation.tdf", "[presentation] { version=1; load-game=plate.png; }");
+  const auto panel = PresentationPanel::open(folder.path(), PresentationPanelKind::load_game, message);
+  ASSERT_TRUE(panel) << message;
+  ScreenResources screen;
+  screen.layout = {
+      gadget(kinds::panel_header, "LOADGAME.GUI", 80, 60, 480, 360), gadget(kinds::list_box, "GAMES", 20, 60, 200, 160),
+      gadget(kinds::text_box, "GAMENAME", 20, 240, 200, 20), gadget(kinds::hot_surface, "RADAR", 300, 60, 120, 120),
+      gadget(kinds::scroll_bar, "SLIDER", 220, 60)};
+  for (const char* name : {"LOAD", "CANCEL", "DELETE"}) screen.layout.push_back(gadget(kinds::button, name, 300, 300));
+  std::get<ui::gui_layout::TextBoxFields>(screen.layout[2].fields).text = "Core";
+  const std::string name = "Core";
+  const auto draw = [&](u64 selected) {
+    const ListPresentation games{.gadget = "GAMES", .rows = {&name, 1}, .first = 0, .selected = selected};
+    return panel->draw({screen, {}, {&games, 1}}, {640, 480}).pixels;
+  };
+  const auto shown = draw(0);
+  draw(1);  // or the picture is kept
+  data::languages::set_translation_hooks(
+      {nullptr, [](void*, const char* text) { return text == std::string_view{"Core"} ? "Dominion" : nullptr; },
+       nullptr});
+  EXPECT_TRUE(draw(0) == shown);
+  data::languages::set_translation_hooks({});
 }
 
 TEST(PresentationPanels, OnlyThoseTheyKnowAreShown) {

@@ -91,6 +91,9 @@ TEST_F(OrderOverlays, FrameWhatWillBeBuilt) {
 
 TEST_F(OrderOverlays, NameRangesWhenAskedFor) {
   picture(SDL_KMOD_NONE);
+  view().show_ranges = true;
+  EXPECT_TRUE(draw().labels.empty()) << "without orders, as buildings are";
+  view().show_ranges = false;
   issue_ground_move(*runtime->match, commander, {unit().x + 100 * 65536, unit().y, unit().z}, false);
   EXPECT_TRUE(draw().labels.empty());
   view().show_ranges = true;

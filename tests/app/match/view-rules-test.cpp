@@ -97,11 +97,12 @@ TEST_F(MatchMouse, AKeySaysTheMacroWhereTheModHasIt) {
   EXPECT_EQ(match_message_lines(*runtime).size(), before);
   profile.ui.options_dialog.on = true;
   use_profile(profile);
-  view_settings(*runtime).chat_macro = "first\rsecond";
+  view_settings(*runtime).chat_macro = "first\r+logo 99";
   key(SDLK_F11, SDL_SCANCODE_F11);
   const auto lines = match_message_lines(*runtime);
-  ASSERT_EQ(lines.size(), before + 2);
-  EXPECT_NE(lines.back().find("second"), std::string::npos);
+  ASSERT_EQ(lines.size(), before + 3);
+  EXPECT_NE(lines[before + 1].find("+logo 99"), std::string::npos);
+  EXPECT_EQ(lines.back(), "Invalid logo setting");
 }
 
 TEST(ProfileTexts, LeaveTheGamesOwnWordsToBeTranslated) {

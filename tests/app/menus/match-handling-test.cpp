@@ -69,7 +69,7 @@ TEST_F(MatchHandling, ABrokenPanelDoesNotEndTheMatch) {
     tap(SDLK_F2);
     press({c.button});
     ASSERT_TRUE(runtime->match);
-    const bool tells_why = std::string_view{c.button} != "HELP";
+    const bool tells_why = std::string_view{c.button} == "SAVEGAME";
     EXPECT_EQ(panels(), tells_why ? "ARMOPT msgbox" : "ARMOPT") << c.file;
     resume_match_pause(*runtime);
   }
@@ -86,7 +86,7 @@ TEST_F(MatchHandling, APanelLargerThanAnyScreenIsRefused) {
   replace_file("guis/exitmenu.gui", text);
   tap(SDLK_F2);
   press({"EXIT"});
-  EXPECT_EQ(panels(), "ARMOPT msgbox");
+  EXPECT_EQ(panels(), "ARMOPT");
 }
 
 TEST_F(MatchHandling, TheMenuLiesOnTheArtOfTheSide) {

@@ -191,12 +191,10 @@ TEST_F(PauseMenu, AMissionIsRestarted) {
   EXPECT_EQ(world().game_tick, 0);
 }
 
-TEST_F(PauseMenu, APanelThatTheGameLacksIsToldAndChangesNothing) {
+TEST_F(PauseMenu, APanelThatTheGameLacksChangesNothing) {
   tap(SDLK_F2);
   press({"EXIT"});
   EXPECT_FALSE(open_menu_level(*runtime, MatchMenuLevel::restart, "NOSUCH.GUI", false));
-  EXPECT_EQ(panels(), "ARMOPT EXITMENU msgbox");
-  press({"OK"});
   EXPECT_EQ(panels(), "ARMOPT EXITMENU");
   press({"MAINMENU"});
   EXPECT_EQ(panels(), "ARMOPT YESORNO");

@@ -51,7 +51,8 @@ const bool registered = register_rows({
         "(800x600 to 1024x768) and back at 800x600"},
     Row{"FrontendControlsWithSound", "--check-frontend-controls"}.with_sound(),
     Row{"FrontendControlsOnADisplay", "--check-frontend-controls", "to 1600x1100"}.on_a_display(),
-    Row{"FrontendControlsWithFewCampaigns", "--game-dir game --check-frontend-controls"}.after("fixture --variant few"),
+    Row{"FrontendControlsWithFewCampaigns", "--game-dir game --check-frontend-controls", "fixed-side Start and actual "}
+        .after("fixture --variant few"),
     Row{"FrontendControlsWithAPack", pack + "--check-frontend-controls"},
     Row{"FrontendAtThreeAspects", "--game-dir game --check-frontend-controls"}
         .after("fixture --variant few")
@@ -197,6 +198,12 @@ const bool registered = register_rows({
     Row{"MissionWithOrders", headless + "--campaign 'arm campaign' --mission 0 --match-ticks 600 --give-orders"},
     Row{"CoreMissionRestarted", headless + "--campaign 'core campaign' --mission 0 --match-ticks 30 --restart-at 10",
         "profile texts check: "},
+    Row{"MissionWithoutItsTerrain", headless + "--game-dir game --campaign lost --mission 0 --match-ticks 1",
+        "did not enter the mission: Campaign mission map 'lost.ota' is not available"}
+        .after(R"(mkdir -p game/camps game/maps && ln -s "$CONTENT"/* game
+                  printf '[HEADER]{campaignside=ARM;}[MISSION0]{missionfile=lost.ota;}' > game/camps/lost.tdf
+                  printf '[GlobalHeader]{SCHEMACOUNT=1;[Schema 0]{Type=Easy;}}' > game/maps/lost.ota)")
+        .ending_with(1),
     Row{"SavedAndLoaded", headless + "--match-ticks 60 --load a.sav"}.after(
         "game --headless-check --match-ticks 120 --save-after 60 --save-file a.sav --give-orders"),
     Row{"SaveBeyondTheLastTick", headless + "--match-ticks 10 --save-after 30", "the run ended at tick 10"}.ending_with(

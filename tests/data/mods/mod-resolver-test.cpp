@@ -344,11 +344,16 @@ TEST(ModHacks, OverridesAreWrittenAndReadBack) {
   ResolveOptions options;
   options.overrides = overrides;
   options.overrides.push_back({"ai.patrol-group-size", true, {{"units", make_integer(0)}}});
-  const ModProfile profile = profile_of("hacks: {ui.whiteboard: true, ai.patrol-group-size: {units: 4}}", options);
+  options.overrides.push_back({"ai.of-long-ago", true, {}});
+  const std::string hacks = "hacks: {ui.whiteboard: true, ai.patrol-group-size: {units: 4}}";
+  const ModProfile profile = profile_of(hacks, options);
   EXPECT_EQ(profile.match_rules.ai_attack_wave_size.units, 20);
   EXPECT_FALSE(profile.ui.whiteboard.on);
   EXPECT_TRUE(profile.ui.interface_fixes.fixes[fix_bar_clamp]);
   EXPECT_EQ(profile.match_rules.ai_patrol_group_size.units, 4) << "an override that doesn't fit is passed over";
+  const std::string why = "fits no rule of this program; the override is left out";
+  EXPECT_THAT(lines(resolve(hacks, options).warnings),
+              ElementsAre("zqmod.yaml: hacks.ai.of-long-ago: " + why, "zqmod.yaml: hacks.ai.patrol-group-size: " + why));
 }
 
 TEST(ModRegistry, EveryEntryIsWhole) {

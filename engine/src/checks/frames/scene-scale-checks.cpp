@@ -29,6 +29,7 @@ struct Drawn {
 };
 
 Drawn draw_at(Runtime& runtime, std::optional<f32> scene_scale) {
+  match_pictures(runtime).battlefield = {};  // what the last draw has left would pass for this one's
   render_match_surface_at(runtime, scene_scale);
   return {match_pictures(runtime).battlefield, match_pictures(runtime).scene};
 }

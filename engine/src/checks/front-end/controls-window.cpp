@@ -192,6 +192,7 @@ void controls_check::settings_overlay(ScreenDriver& driver) {
     driver.require(open_over_menu(), "a settings section click closed the overlay or left its parent menu");
     const settings::Dialog& dialog = *engine_settings_dialog(runtime);
     driver.require(dialog.page == page, joined("a settings section click did not show ", name));
+    driver.key_down({SDLK_END});  // so that there is a way back
     driver.key_down({SDLK_HOME});
     idle_tick(runtime);
     driver.require(dialog.page_scroll[static_cast<std::size_t>(page)] == 0,

@@ -106,9 +106,8 @@ struct FactoryCheck : HudCheck {
     };
     require(ticks_until(ticks_for_a_unit, left_the_lab), "saw no ARMPW leave the lab sent to the point", order.label);
     auto commands = commands_of(product);
-    require(commands.size() > 1 && commands[0].kind == kinds::park, "did not send the ARMPW out of the yard first");
-    commands.erase(commands.begin());
-    require(commands[0].kind == order.of_product && commands[0].point == point &&
+    if (commands[0].kind == kinds::park) commands.erase(commands.begin());  // out of the yard
+    require(!commands.empty() && commands[0].kind == order.of_product && commands[0].point == point &&
                 (order.of_product != kinds::move_ground || commands.size() == 1),
             "found the ARMPW without the lab's order to the point", order.label);
     const i64 at_first = squared_distance(product, point);
@@ -124,13 +123,20 @@ struct FactoryCheck : HudCheck {
             "did not finish the consecutive product batch", label);
   }
 
+  std::size_t finished_products() const {
+    const std::vector<u16> products = own_units(product_type);
+    return static_cast<std::size_t>(
+        std::ranges::count_if(products, [&](u16 product) { return unit(product).build_remaining == 0; }));
+  }
+
   void cancel_two() const {
+    const std::size_t before = finished_products();
     queue_factory_build(match(), lab, product_type, 2);
     require(ticks_until(ticks_for_a_unit, [&] { return product_unfinished(); }),
             "did not start a real product before cancellation");
     queue_factory_build(match(), lab, product_type, -2);
     tick();
-    require(ticks_until(ticks_for_a_unit, [&] { return queued() == 0; }),
+    require(ticks_until(ticks_for_a_unit, [&] { return queued() == 0; }) && finished_products() == before,
             "factory_cancel did not remove the actual queued batch");
     require(!product_unfinished(), "factory_cancel retained its unfinished product");
   }

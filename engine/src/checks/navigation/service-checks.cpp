@@ -242,9 +242,14 @@ void try_close_requests_in_match(const ServiceCheck& check) {
   check.require(!match_menu_shown(runtime), "Escape did not close the surrender confirmation");
 }
 
+// In the state of the main menu, where a pass would set that up.
 void try_frontend_pass_in_match(const ServiceCheck& check) {
   Runtime& runtime = check.runtime;
+  ui::frontend_state::State& state = frontend_session(runtime).state;
+  const base::ScopedValue kept{state, state};
   check.probe_setup();
+  check.services.set_frontend_state(&runtime, ui::frontend_state::at::main_menu);
+  check.services.set_frontend_signal(&runtime, 0);
   check.services.run_frontend(&runtime);
   apply_screen_request(runtime);
   check.require(probe.setup_runs == 0 && !runtime.state.frontend_run_requested && check.on(Screen::match),

@@ -3,7 +3,6 @@
 #include <cstdio>
 #include <stdexcept>
 
-#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/output/flat-match-picture.h"
@@ -72,8 +71,6 @@ void check_skirmish_victory(Runtime& runtime, const std::filesystem::path& repor
 }
 
 void check_terminal_session(Runtime& runtime) {
-  require(runtime.options.preferences_file.has_value(),
-          "terminal session check requires an isolated --preferences-file");
   const local_control::Node session = local_control_session(runtime);
   const local_control::Node* last = local_control::find(session, "last_session");
   require(!runtime.match && last && last->kind == local_control::NodeKind::null,

@@ -332,14 +332,26 @@ class Resolver {
     place_entry_value(values_, entry, std::move(value));
   }
 
-  // What the player has switched holds over the profile. What no longer fits is passed over.
+  void leave_out(const HackOverride& override) {
+    warn({}, dotted("hacks", override.name), "fits no rule of this program; the override is left out");
+  }
+
+  // What the player has switched holds over the profile, while it fits.
   void apply_overrides() {
     if (options_.overrides.empty()) return;
+    for (const HackOverride& override : options_.overrides) {
+      const Entry* entry = registry::find_entry(override.name);
+      if (!entry || entry->kind != registry::EntryKind::hack) leave_out(override);
+    }
     const std::vector<HackState> states = hack_states(values_);
     for (std::size_t i = 0; i < states.size(); ++i) {
       const Entry& entry = *standard_hacks()[i];
       const HackOverride* override = find_override(options_.overrides, entry.name);
-      if (!override || !override_fits(entry, states[i], *override)) continue;
+      if (!override) continue;
+      if (!override_fits(entry, states[i], *override)) {
+        leave_out(*override);
+        continue;
+      }
       HackState state = overridden_state(entry, states[i], override);
       const std::span<const registry::Parameter> parameters = registry::parameters_of(entry);
       for (std::size_t j = 0; j < parameters.size(); ++j) {

@@ -90,10 +90,16 @@ int Frame::handle(int event) {
 }
 
 // The form places the controls.
+void Frame::let_resize(int least_width, int least_height) {
+  least_width_ = least_width, least_height_ = least_height;
+  size_range(least_width, least_height);
+}
+
 void Frame::resize(int x, int y, int width, int height) {
   const bool other_size = width != w() || height != h();
   Fl_Double_Window::resize(x, y, width, height);
   if (!other_size) return;
+  if (least_width_) size_range(least_width_, least_height_);  // the toolkit has fixed a size that the program gave
   close_list();
   if (on_resize) on_resize();
 }

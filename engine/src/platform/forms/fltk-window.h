@@ -12,6 +12,7 @@ class Frame final : public Fl_Double_Window {
  public:
   Frame(int w, int h) : Fl_Double_Window(w, h) {}
   void finish();  // after the last control
+  void let_resize(int least_width, int least_height);
 
   void drop_down(const Control& control, const Fl_Widget& below, std::function<void(int item)> chosen);
   void close_list();
@@ -30,7 +31,8 @@ class Frame final : public Fl_Double_Window {
   std::function<void(int)> chosen_;
   std::vector<std::string> items_;  // of the list
   Fl_Widget* opener_ = nullptr;
-  bool list_pushed_ = false;  // and not released yet
+  bool list_pushed_ = false;                // and not released yet
+  int least_width_ = 0, least_height_ = 0;  // without them its user can't resize it
 };
 
 }  // namespace zq::platform::forms::fltk

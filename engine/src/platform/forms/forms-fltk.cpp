@@ -91,7 +91,9 @@ class FltkWindow final : public NativeWindow {
     window_.finish();
     window_.callback(closing, this);
     window_.on_resize = [this] { follow_size(); };
-    if (form.setup().modal) window_.set_modal();
+    const Setup& setup = form.setup();
+    if (setup.min_w && !form.parent()) window_.let_resize(setup.min_w, setup.min_h + top_);
+    if (setup.modal) window_.set_modal();
     window_.position(std::max((Fl::w() - window_.w()) / 2, 0), std::max((Fl::h() - window_.h()) / 2, 0));
     update_title();
     update_menu();
@@ -99,10 +101,7 @@ class FltkWindow final : public NativeWindow {
 
   void show(std::uintptr_t owner, bool activate) override {
     if (form_.parent()) return show_docked();
-    if (const Setup& setup = form_.setup(); setup.min_w && !shown()) {
-      fit_screen();
-      window_.size_range(setup.min_w, setup.min_h + top_);  // last: the toolkit fixes the size that it is given
-    }
+    if (form_.setup().min_w && !shown()) fit_screen();
     // A window manager reads the hints once, as soon as it learns of the window.
     XGrabServer(fl_display);
     window_.show();

@@ -1,6 +1,7 @@
 #include "ui/campaign/briefing-text.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "present/text/game-text.h"
 
@@ -86,6 +87,18 @@ std::string briefing_display_row(std::string_view row) {
   if (numbered) part = part.substr(0, mission.size() - 1);
   if (!numbered && part != "PRIORITY CRITICAL" && part != "INFO FEED") return shown;
   return shown.replace(start, part.size(), present::sentence_case_caption(part));
+}
+
+void BriefingPager::fill(std::vector<BriefingLine> text) {
+  constexpr std::size_t most_spans = 15;
+  lines = std::move(text);
+  std::size_t left = 0;
+  for (std::size_t i = 0; i < lines.size(); ++i) {
+    if (lines_per_page && i % lines_per_page == 0) left = most_spans;
+    auto& spans = lines[i].spans;
+    spans.resize(std::min(spans.size(), left));
+    left -= spans.size();
+  }
 }
 
 std::span<const BriefingLine> BriefingPager::shown() const {

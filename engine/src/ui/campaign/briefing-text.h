@@ -38,6 +38,7 @@ struct BriefingPager {
   std::size_t lines_per_page = 0;
   std::size_t page = 0;
 
+  void fill(std::vector<BriefingLine> text);  // with its first 15 coloured words a page; the others stay plain
   std::span<const BriefingLine> shown() const;
   MoreLabel more() const;
   void next_page();  // after the last one comes the first

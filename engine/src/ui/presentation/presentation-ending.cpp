@@ -79,7 +79,8 @@ void draw_scores(Painter& painter, std::span<const EndingScore> scores) {
                             painter.size(9),
                             {223, 231, 232},
                             Weight::bold,
-                            {left, row.y, std::max(row.width - painter.size(19), 0), row.height}});
+                            {left, row.y, std::max(row.width - painter.size(19), 0), row.height},
+                            true});
     for (std::size_t i = 0; i < score.cells.size(); ++i) {
       const EndingScoreCell& cell = score.cells[i];
       if (!cell.shown) continue;

@@ -47,7 +47,8 @@ struct PresentationText {
   i32 x = 0, baseline = 0, size = 0;
   Colour colour = presentation_style::ink;
   Weight weight = Weight::regular;
-  SourceRect clip;  // an empty one clips nothing
+  SourceRect clip;       // an empty one clips nothing
+  bool is_name = false;  // somebody gave it, so it is the same in all languages
 };
 void draw_presentation_coverage(Surface& surface, const platform::text_font::Coverage& drawn,
                                 const PresentationText& line);

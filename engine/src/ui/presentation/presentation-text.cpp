@@ -12,8 +12,7 @@ namespace style = presentation_style;
 using platform::text_font::Coverage;
 
 std::optional<Coverage> draw_text(FontStack& fonts, std::string_view text, i32 size, Weight weight) {
-  return fonts.draw(presentation_translation(text),
-                    {.pixel_size = std::clamp(size, 1, platform::text_font::max_pixel_size), .weight = weight});
+  return fonts.draw(text, {.pixel_size = std::clamp(size, 1, platform::text_font::max_pixel_size), .weight = weight});
 }
 
 // Calls `blend` with the pixel and the strength for each one that shows.
@@ -92,12 +91,13 @@ std::string presentation_translation(std::string_view words) {
 }
 
 void draw_presentation_line(Surface& surface, FontStack& fonts, const PresentationText& text) {
-  const auto line = draw_text(fonts, text.text, text.size, text.weight);
+  const std::string words = text.is_name ? std::string{text.text} : presentation_translation(text.text);
+  const auto line = draw_text(fonts, words, text.size, text.weight);
   if (line) paint_line(surface, *line, text.x, text.baseline, text.colour, text.clip);
 }
 
 void draw_presentation_heading(Surface& surface, FontStack& fonts, const PresentationText& text) {
-  const auto line = draw_text(fonts, text.text, text.size, Weight::bold);
+  const auto line = draw_text(fonts, presentation_translation(text.text), text.size, Weight::bold);
   if (!line || line->pixels.empty()) return;
   paint_shadow(surface, *line, text);
   paint_line(surface, *line, text.x, text.baseline, text.colour, text.clip);

@@ -348,16 +348,18 @@ Bytes palette_file() {
   return out;
 }
 
-// Around the button in focus the engine lights the ground at six levels. Here only the strongest, which nothing else
-// puts on the ground of a dialog, shows: a flat line.
+// Around the button in focus the engine lights the ground at six levels. Here the strongest, which nothing else uses,
+// is a flat line on all that is dark. On the ground of a dialog the others don't show.
 Bytes light_table() {
   constexpr std::size_t line = 2, ring_levels = 29, strongest = 31;
+  constexpr int dark = 192;
   Bytes out = brightness_table(1.0, 1.0 / 30);
-  for (const std::uint8_t ground : {nearest_index(rgb(0x14181E)), nearest_index(rgb(0x1D1918))}) {  // of both sides
-    for (std::size_t level = 0; level < ring_levels; ++level) out[level * 256 + ground] = ground;
-    out[strongest * 256 + ground] = line;
+  for (std::size_t i = 0; i < 256; ++i) {
+    const Rgb8 c = palette()[i];
+    if (i == line || c.r + c.g + c.b < dark) out[strongest * 256 + i] = line;
   }
-  out[strongest * 256 + line] = line;
+  for (const std::uint8_t ground : {nearest_index(rgb(0x14181E)), nearest_index(rgb(0x1D1918))})  // of both sides
+    for (std::size_t level = 0; level < ring_levels; ++level) out[level * 256 + ground] = ground;
   return out;
 }
 // The fields of dialogs and the bare side column become black below a question. The nearest dark colour would be green.

@@ -245,11 +245,6 @@ bool pad_moved_pointer(const PadState* pad, const RunState& state) {
   return pad && pad->pointer == Vec2{state.pointer_x, state.pointer_y};
 }
 
-bool pad_stick_rests(Runtime& runtime) {
-  return pad_moved_pointer(runtime.pad.get(), runtime.state) && stick_is_pointer(runtime) &&
-         stick_deflection(stick(pad_state(runtime), engine_settings(runtime), Side::right)) == 0;
-}
-
 bool pad_left_pointer(Runtime& runtime) {
   if (!runtime.pad) return false;
   const PadState& state = *runtime.pad.get();

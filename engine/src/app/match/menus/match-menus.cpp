@@ -10,7 +10,6 @@
 #include "app/match/console/match-console.h"
 #include "app/match/match-clock.h"
 #include "app/match/view/pointer/armed-commands.h"
-#include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/screen-packages.h"
 #include "data/data-layout.h"
 #include "ui/dialogs/dialog-input.h"
@@ -36,7 +35,6 @@ Dialog* open(Runtime& runtime, const std::string& layout, u32 flags, const char*
   } catch (const std::exception& error) {
     if (!picture) {
       std::fprintf(stderr, "match HUD '%s' unavailable: %s\n", layout.c_str(), error.what());
-      runtime.state.status_text = error.what();
       return nullptr;
     }
     Dialog* plain = open(runtime, layout, flags, nullptr);
@@ -80,12 +78,6 @@ Dialog* open_menu_panel(Runtime& runtime, const std::string& layout, u32 flags, 
   return panel;
 }
 
-void go_on_without_panel(Runtime& runtime, bool menu_was_shown) {
-  constexpr i32 message_width = 320;
-  runtime.menus.make().shown = menu_was_shown;
-  if (menu_was_shown) show_frontend_message(runtime, runtime.state.status_text, message_width);
-}
-
 Dialog* open_menu_level(Runtime& runtime, MatchMenuLevel level, const std::string& layout, bool darkens,
                         const char* picture) {
   const bool was_shown = match_menu_shown(runtime);
@@ -94,7 +86,7 @@ Dialog* open_menu_level(Runtime& runtime, MatchMenuLevel level, const std::strin
   const std::size_t before = menus.end;
   const u32 flags = dialogs::flag::beside_column | (darkens ? dialogs::flag::shades_below : 0);
   if (!open_menu_panel(runtime, layout, flags, picture)) {
-    go_on_without_panel(runtime, was_shown);
+    menus.shown = was_shown;
     return nullptr;
   }
   if (replaces) dialogs::dialog_close(dialogs::open_dialogs()[before - 1]);

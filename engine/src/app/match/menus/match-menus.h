@@ -37,7 +37,6 @@ ui::frontend_dialogs::Dialog* open_menu_panel(Runtime&, const std::string& layou
 // Over the battlefield, in the place of the panel that the menu led to before. When it's null, that one stays.
 ui::frontend_dialogs::Dialog* open_menu_level(Runtime&, MatchMenuLevel level, const std::string& layout, bool darkens,
                                               const char* picture = nullptr);
-void go_on_without_panel(Runtime&, bool menu_was_shown);  // it hides the status line, so a message tells why
 void close_menu_panels_from(MatchMenus&, std::size_t place);
 void close_match_menu_panels(Runtime&);  // with every other dialog, as the match ends
 

@@ -82,7 +82,7 @@ Dialog* load_team_panel(Runtime& runtime, TeamPanelKind kind, const char* file, 
   MatchMenus& menus = hold_match_for_menu(runtime);
   Dialog* dialog = open_menu_panel(runtime, file, flags);
   if (!dialog) {
-    go_on_without_panel(runtime, was_shown);
+    menus.shown = was_shown;
     return nullptr;
   }
   menus.team = {};

@@ -2,8 +2,6 @@
 
 #include <SDL3/SDL.h>
 
-#include <utility>
-
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/captures/named-screenshots.h"
 #include "app/match/console/match-console.h"
@@ -71,11 +69,12 @@ void give_view_command(Runtime& runtime, const std::string& text, bool relay) {
   if (!runtime.match || text.empty()) return;
   constexpr u8 to_nobody = 4;
   World& world = runtime.match->world;
-  const u8 hearers = run_console_line(runtime, text, relay ? runtime.view->chat_mode : to_nobody);
-  const u8 recipients = std::exchange(runtime.view->chat_mode, hearers);
+  const u8 recipients = runtime.view->chat_mode;
+  if (!relay) runtime.view->chat_mode = to_nobody;
   sim::messages::post_chat(*runtime.view, world.players[world.local_player], text.c_str(), sim::messages::aside,
                            nullptr, message_hooks(runtime));
   runtime.view->chat_mode = recipients;
+  if (text.starts_with('+')) run_console_line(runtime, text, recipients);  // its answers stand below it
   read_speed_lock_line(runtime, text.c_str());
 }
 

@@ -78,16 +78,16 @@ void lay_out_text(Runtime& runtime) {
   if (presentation) briefing.pager.lines_per_page = ui::campaign::presentation_briefing_lines;
   if (!region || !file) return;
   if (presentation) {
-    briefing.pager.lines =
+    briefing.pager.fill(
         ui::campaign::lay_out_briefing(*file, ui::campaign::presentation_briefing_width,
-                                       [&](std::string_view part) { return presentation->measure(part); });
+                                       [&](std::string_view part) { return presentation->measure(part); }));
     return;
   }
   briefing.pager.lines_per_page =
       static_cast<std::size_t>(region->common.height / std::max<i32>(formats::fnt::line_height(font), 1));
-  briefing.pager.lines = ui::campaign::lay_out_briefing(*file, region->common.width, [&](std::string_view part) {
+  briefing.pager.fill(ui::campaign::lay_out_briefing(*file, region->common.width, [&](std::string_view part) {
     return static_cast<i32>(formats::fnt::measure_text(font, part));
-  });
+  }));
 }
 
 void show_narration(Runtime& runtime) { set_button_stage(runtime, "SHUTUP", briefing_of(runtime).narration_on); }

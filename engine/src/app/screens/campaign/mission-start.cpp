@@ -75,6 +75,11 @@ void start(Runtime& runtime, const std::function<void()>& restore) {
   enter_match_view(runtime);
 }
 
+void refuse(Runtime& runtime, const std::string& why) {
+  runtime.state.status_text = why;
+  show_frontend_message(runtime, why, 320);
+}
+
 }  // namespace
 
 bool load_campaign_map(const CampaignState& campaign, SelectedMap& state, AssetStore& assets, const std::string& name) {
@@ -103,24 +108,23 @@ void start_campaign_mission(Runtime& runtime) {
   CampaignState& state = campaign_state(runtime);
   if (state.mission_files.empty()) discover_campaigns(runtime);
   if (state.selected_mission >= state.mission_files.size()) {
-    return show_frontend_message(runtime, "The requested campaign has no mission file.", 320);
+    return refuse(runtime, "The requested campaign has no mission file.");
   }
   if (!bind_selected_mission(runtime)) {
-    runtime.state.status_text = "campaign start: " + campaign_problem();
-    return show_frontend_message(runtime, runtime.state.status_text, 320);
+    return refuse(runtime, "campaign start: " + campaign_problem());
   }
   state.session_active = true;
   try {
     start(runtime, {});
   } catch (const MissingMap& error) {
     state.session_active = false;
-    show_frontend_message(runtime, error.what(), 320);
+    refuse(runtime, error.what());
   } catch (const std::exception& error) {
     state.session_active = false;
     const std::string text = std::string{"campaign start: "} + error.what();
     std::fprintf(stderr, "unsupported operation: %s\n", text.c_str());
     if (runtime.match) teardown_match(runtime);
-    show_frontend_message(runtime, text, 320);
+    refuse(runtime, text);
   }
 }
 

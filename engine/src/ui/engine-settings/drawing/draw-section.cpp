@@ -220,7 +220,7 @@ void draw_mod_row(const TextBrush& brush, const Dialog& dialog, const ScrolledRo
 
   const bool roll_back = offers_roll_back(dialog, mod.mod);
   SourceRect value = row.value_rect;
-  if (roll_back) value.y = roll_back_button(row).y - value.height - 1;  // clear of the button
+  if (roll_back) value.y -= 1;  // clear of the button below, and of the row's edge
   const i32 version_width = std::min(small(text.version), value.width / 3),
             version_x = value.x + value.width - version_width;
   draw_boxed_text(brush, cut_text(text.version, version_width, small),
@@ -235,7 +235,7 @@ void draw_mod_row(const TextBrush& brush, const Dialog& dialog, const ScrolledRo
   draw_boxed_text(brush, name, {label.x, label.y, room, label.height}, colour::text,
                   {.font = DialogFont::regular, .wording = Wording::caption});
   if (mod.playing) {
-    draw_boxed_text(brush, playing, {label.x + regular(name) + 6, value.y, playing_width, value.height},
+    draw_boxed_text(brush, playing, {label.x + regular(name) + 6, row.value_rect.y, playing_width, value.height},
                     colour::accent);
   }
 

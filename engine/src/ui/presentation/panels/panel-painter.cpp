@@ -40,9 +40,11 @@ const ListPresentation* find(std::span<const ListPresentation> lists, const std:
   return found == lists.end() ? nullptr : &*found;
 }
 
-void write(const PanelPainter& painter, const SourceRect& rect, std::string_view text, i32 size, const Colour& colour) {
-  draw_presentation_line(painter.surface, painter.fonts,
-                         {presentation_words(text), rect.x, rect.y + size, size, colour, Weight::regular, rect});
+void write(const PanelPainter& painter, const SourceRect& rect, std::string_view text, i32 size, const Colour& colour,
+           bool is_name = false) {
+  draw_presentation_line(
+      painter.surface, painter.fonts,
+      {presentation_words(text), rect.x, rect.y + size, size, colour, Weight::regular, rect, is_name});
 }
 
 // --- Buttons ---
@@ -177,7 +179,8 @@ void draw_rows(const PanelPainter& painter, const gui_layout::CommonFields& c, s
     }
     draw_presentation_line(surface, painter.fonts,
                            {presentation_words(list.rows[i]), row.x + painter.size(4), baseline, size,
-                            selected ? style::ink : Colour{222, 229, 231}, Weight::regular, row});
+                            selected ? style::ink : Colour{222, 229, 231}, Weight::regular, row,
+                            painter.kind == PresentationPanelKind::load_game});
   }
 }
 
@@ -197,7 +200,7 @@ void draw_text_box(const PanelPainter& painter, const GadgetView& view) {
   if (view.state.focused) draw_presentation_focus_ring(painter.surface, view.rect, painter.unit());
   const auto& c = view.gadget.common;
   write(painter, painter.place({c.xpos + 3, c.ypos, c.width - 6, c.height}),
-        presentation_caption(view.gadget, view.shown, painter.kind), painter.size(10), style::ink);
+        presentation_caption(view.gadget, view.shown, painter.kind), painter.size(10), style::ink, true);
 }
 
 void draw_label(const PanelPainter& painter, const GadgetView& view) {

@@ -285,7 +285,7 @@ struct OverlayPainter {
 
   void draw_orders(const Unit& unit, u8 parts, bool with_paths) {
     const u32 count = read_orders(unit);
-    if (count == 0 && (parts & ranges)) draw_ranges(unit);  // it stands by, as towers do
+    if (count == 0) return;
     FixedVec3 from = shown_unit_position(models, unit);
     bool ranges_drawn = false;
     for (u32 i = 0; i < count; ++i) {

@@ -47,9 +47,8 @@ bool pointer_may_scroll(Runtime& runtime) {
   const ui::hud::ResourcePanel* resources = runtime.resource_panel.get();
   if ((resources && resources->dragging) || net_input_suspended(runtime)) return false;
   return window && !runtime.options.unattended && (SDL_GetWindowFlags(window) & focused) == focused &&
-         pointer_state(runtime).mouse && !pad_stick_rests(runtime) && !(page && page->pressed) &&
-         !writes_in_match(runtime) && !outcome_title_shown(runtime) && !megamap_shown(runtime) &&
-         !ui::frontend_dialogs::dialog_top();
+         pointer_state(runtime).mouse && !(page && page->pressed) && !writes_in_match(runtime) &&
+         !outcome_title_shown(runtime) && !megamap_shown(runtime) && !ui::frontend_dialogs::dialog_top();
 }
 
 ui::hud::EdgeScroll edge_pointed_at(Runtime& runtime, i32 margin) {
