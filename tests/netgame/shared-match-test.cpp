@@ -255,6 +255,14 @@ TEST(SharedMatch, WhatAnAllyHasNoRoomForComesBackToThoseWhoGaveIt) {
     EXPECT_NEAR(store(2).metal_wasted_total, wasted, 1) << lead;
     for (int tick = 0; tick < 5; ++tick) all[0].game.tick(), net_match_after_tick(all[0].net);
   }
+
+  // Who gives by hand gives all of it.
+  for (u8 i = 0; i < 2; ++i) all[i].game->world.setups[i].flags &= static_cast<u8>(~setup_flag::shares_metal);
+  for (u8 i = 0; i < 3; ++i) store(i).metal = room;
+  all[0].net.host.give(0, 2, true, room / 2, false);
+  all.tick(150);
+  EXPECT_NEAR(store(0).metal, room / 2, 1);
+  EXPECT_NEAR(store(2).metal_wasted_total, wasted + room / 2, 2);
 }
 
 // Before a machine has loaded, it still speaks from the battle room.

@@ -182,6 +182,7 @@ void read_scripts(Bytes bytes, Continuity& out) {
 
 void read_projectiles(Bytes bytes, Continuity& out) {
   constexpr u32 record = sizeof(ProjectileImage);
+  need(bytes.size() >= 8, "the saved projectile pool has an invalid size");
   RuntimeBytesReader in{bytes, "the saved projectile pool is truncated"};
   need(in.get<u32>() == 1, "the saved projectile pool has an unsupported version");
   const u32 count = in.get<u32>();

@@ -21,6 +21,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/pointer.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/next-game.h"
@@ -368,7 +369,9 @@ TEST_F(MatchConsoleTest, ScriptsTuneComputerPlayersAndFilesAreWritten) {
 
   std::filesystem::create_directories(user_folder(*runtime));
   for (const char* line : {"+printweights 1 weights.txt", "+save mine", "+../../nothing", "+armpw 77"}) say(line);
-  EXPECT_GT(std::filesystem::file_size(user_folder(*runtime) / "weights.txt"), 100u);
+  std::ifstream report{user_folder(*runtime) / "weights.txt", std::ios::binary};
+  const std::string weights{std::istreambuf_iterator<char>{report}, {}};
+  EXPECT_THAT(weights, testing::HasSubstr("\r\nMap file: 'maps/" + selected_map(*runtime).name));
   const auto saved = game_file_path(*runtime, "savegame\\mine.sav", ui::frontend::SavePathUse::reading);
   EXPECT_GT(std::filesystem::file_size(saved), 100u);
   ticks(1);

@@ -213,6 +213,8 @@ TEST_F(ModInstall, NothingElseInTheModsFolderIsTouched) {
   const InstallPlan other = plan("2.0 Beta", 1);
   EXPECT_EQ(other.kind, Kind::another_version);
   EXPECT_EQ(other.alongside, "tanks-2.0-beta");
+  install("~", 1);
+  EXPECT_EQ(plan("", 1).kind, Kind::already_installed) << "a null is no version";
 
   fs::remove_all(mods / "tanks");
   std::ofstream{mods / "tanks"} << "a file of the player's";

@@ -10,6 +10,7 @@
 #include "app/controls/input/keys.h"
 #include "app/controls/pad/pad-state.h"
 #include "app/core/options/options.h"
+#include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/files/user-folder/player-folder.h"
@@ -785,6 +786,31 @@ TEST_F(Menus, TheEndPanelLoadsWithThePicturesOfAPack) {
   click("LoadGame");
   key(SDLK_RETURN);
   EXPECT_EQ(screen(), Screen::match) << runtime->state.status_text;
+}
+
+// With a message over it, too, such as why one was rejected.
+TEST_F(Menus, AMatchThatEndedFillsTheWindow) {
+  start_with_pictures("main-menu=plate.png;");
+  test::HiddenWindow hidden{800, 600};
+  start(hidden.window, hidden.renderer);
+  end_of_mission(1);
+  present_match_outcome(*runtime);
+  for (i32 i = 0; i < 10; ++i) {
+    ++*runtime->endgame.make().pinned_clock;
+    idle_tick(*runtime);
+  }
+  ASSERT_EQ(screen(), Screen::campaign_end);
+  ASSERT_EQ(runtime->endgame.make().step, EndgameStep::darken);
+  show_frontend_message(*runtime, "You were rejected from the game", 200);
+  present::world_renderer::Surface shown;
+  output_layers(*runtime).capture_target = &shown;
+  output_layers(*runtime).native_readback = true;
+  render(*runtime);
+  ASSERT_EQ(shown.width, 800u);
+  ASSERT_NE(composed_frontend_picture(*runtime), nullptr);
+  const auto last_rows = shown.pixels.end() - 800 * 3 * 50;
+  EXPECT_NE(std::count(last_rows, shown.pixels.end(), 0), shown.pixels.end() - last_rows);
+  runtime.reset();  // before its window
 }
 
 TEST_F(Menus, ADamagedMissionSaysWhatIsWrongWithIt) {

@@ -352,8 +352,8 @@ TEST(ModHacks, OverridesAreWrittenAndReadBack) {
   EXPECT_TRUE(profile.ui.interface_fixes.fixes[fix_bar_clamp]);
   EXPECT_EQ(profile.match_rules.ai_patrol_group_size.units, 4) << "an override that doesn't fit is passed over";
   const std::string why = "fits no rule of this program; the override is left out";
-  EXPECT_THAT(lines(resolve(hacks, options).warnings),
-              ElementsAre("zqmod.yaml: hacks.ai.of-long-ago: " + why, "zqmod.yaml: hacks.ai.patrol-group-size: " + why));
+  EXPECT_THAT(lines(resolve(hacks, options).warnings), ElementsAre("zqmod.yaml: hacks.ai.of-long-ago: " + why,
+                                                                   "zqmod.yaml: hacks.ai.patrol-group-size: " + why));
 }
 
 TEST(ModRegistry, EveryEntryIsWhole) {

@@ -6,6 +6,7 @@
 
 #include "settings-dialog.h"
 #include "support/catalogue.h"
+#include "ui/engine-settings/dialog/mods-page.h"
 
 namespace zq::ui::engine_settings {
 namespace {
@@ -61,6 +62,25 @@ TEST(SettingsInGerman, LeaveNothingInEnglish) {
     }
   }
   EXPECT_THAT(missing, testing::IsEmpty());
+}
+
+TEST(SettingsInGerman, LeaveAModsOwnWords) {
+  const data::languages::InterfaceText german = test::program_catalogue();
+  data::languages::set_interface_language(&german, *data::languages::find_by_tag("de"));
+  const struct {
+    const char *text, *shown;
+  } cases[] = {
+      {"Standard", "Standard"}, {"N/A", "k. A."}, {"The zqmod.yaml cannot be read", "Die zqmod.yaml ist nicht lesbar"}};
+  for (const auto& c : cases) {
+    Dialog dialog;
+    dialog.mods.names = dialog.mods.folders = {"a"};
+    dialog.mods.details.resize(1);
+    dialog.mods.details[0].version = dialog.mods.details[0].description = c.text;
+    const ModRowText row = mod_row_text(dialog, 0);
+    EXPECT_EQ(row.version, c.shown);
+    EXPECT_EQ(row.description, c.shown);
+  }
+  data::languages::set_interface_language(nullptr, data::languages::english());
 }
 
 }  // namespace

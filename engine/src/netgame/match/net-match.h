@@ -102,7 +102,7 @@ struct SpeedWish {
   u32 heard_ms = 0;
 };
 
-// To a player here, until his next payment shows whether he has room for it.
+// A surplus for a player here, until his next payment shows whether he has room for it.
 struct GiftInHand {
   Gift gift;
   i32 settlement_tick = 0;
@@ -138,6 +138,7 @@ struct NetMatch {
   u16 paused_by = 0;                    // a bit for each machine that has asked for the pause
   std::optional<SpeedWish> speed_wish;  // the last, until the judge has confirmed it
   std::vector<GiftInHand> gifts;
+  bool shares_surplus = false;  // what is given now is one
   OpenVote vote;
   u32 votes_opened = 0;
   i32 silent_peer = -1;  // network id

@@ -149,9 +149,11 @@ struct Pause {
 
 struct Gift {
   static constexpr Kind kind = Kind::gift;
-  u8 from = 0, to = 0, metal = 0;
+  static constexpr u8 is_metal = 1, is_surplus = 2;
+  u8 from = 0, to = 0, flags = 0;  // a surplus, which is shared by itself, comes back where there is no room for it
   f32 amount = 0;
-  void fields(auto& code) { code(from, to, metal, amount); }
+  void fields(auto& code) { code(from, to, flags, amount); }
+  bool metal() const { return flags & is_metal; }
 };
 
 struct Sight {

@@ -20,7 +20,7 @@ constexpr SharedResource resources[] = {
      &Player::metal_produced_total, &Player::metal_wasted_total},
     {false, setup_flag::shares_energy, &Player::energy, &Player::energy_storage, &Player::energy_share_threshold,
      &Player::energy_produced_total, &Player::energy_wasted_total}};
-const SharedResource& resource_of(const Gift& gift) { return resources[gift.metal ? 0 : 1]; }
+const SharedResource& resource_of(const Gift& gift) { return resources[gift.metal() ? 0 : 1]; }
 
 constexpr f32 least_gift = 1, greatest_gift = 1e9f;
 
@@ -41,13 +41,16 @@ void share_surplus(NetMatch& net, u8 from, std::vector<u8> allies, const SharedR
   const auto room = [&](u8 i) { return world.players[i].*resource.storage - world.players[i].*resource.stored; };
   std::erase_if(allies, [&](u8 i) { return room(i) < least_gift; });
   const f32 surplus = world.players[from].*resource.stored - world.players[from].*resource.threshold;
+  net.shares_surplus = true;
   for (const u8 to : allies) {
     const f32 amount = std::min(surplus / static_cast<f32>(allies.size()), room(to));
     if (amount >= least_gift) tell(net.host.give, from, to, resource.metal, amount, false);
   }
+  net.shares_surplus = false;
 }
 
-void note_gift(NetMatch& net, const Gift& gift) {
+void note_surplus(NetMatch& net, const Gift& gift) {
+  if (!(gift.flags & Gift::is_surplus)) return;
   const Player& receiver = net.match->world.players[gift.to];
   net.gifts.push_back({gift, receiver.next_settlement_tick, receiver.*resource_of(gift).wasted});
 }
@@ -59,7 +62,7 @@ void give_back(NetMatch& net, const Gift& gift) {
 }
 
 Verdict take_back(NetMatch& net, const Gift& record) {
-  f64& given = net.seats[record.to].given[record.metal != 0];
+  f64& given = net.seats[record.to].given[record.metal()];
   if (record.amount > given) return {"it was not given that much"};
   given -= record.amount;
   give_back(net, record);
@@ -109,9 +112,10 @@ void return_gifts_without_room(NetMatch& net) {
 
 bool net_match_send_give(NetMatch& net, u8 from, u8 to, bool metal, f32 amount) {
   if (!may_share(net, from, to)) return false;
-  const Gift gift{from, to, metal, amount};
+  const u8 flags = (metal ? Gift::is_metal : 0) | (net.shares_surplus ? Gift::is_surplus : 0);
+  const Gift gift{from, to, flags, amount};
   net.seats[to].given[metal] += amount;
-  if (net.seats[to].local) note_gift(net, gift);
+  if (net.seats[to].local) note_surplus(net, gift);
   broadcast(net, encode(gift));
   return true;
 }
@@ -126,8 +130,8 @@ Verdict apply(NetMatch& net, Sender sender, const Gift& record) {
   if (net.match->world.players[record.to].units_owned == 0) {
     give_back(net, record);
   } else {
-    note_gift(net, record);
-    tell(net.host.give, record.from, record.to, record.metal != 0, record.amount, true);
+    note_surplus(net, record);
+    tell(net.host.give, record.from, record.to, record.metal(), record.amount, true);
   }
   return taken;
 }

@@ -89,12 +89,12 @@ int Frame::handle(int event) {
   return Fl_Double_Window::handle(event);
 }
 
-// The form places the controls.
 void Frame::let_resize(int least_width, int least_height) {
   least_width_ = least_width, least_height_ = least_height;
   size_range(least_width, least_height);
 }
 
+// The form places the controls.
 void Frame::resize(int x, int y, int width, int height) {
   const bool other_size = width != w() || height != h();
   Fl_Double_Window::resize(x, y, width, height);

@@ -59,7 +59,11 @@ void present_front_end(Runtime& runtime, const Surface* picture) {
       draw_native_frame(renderer, layer, SDL_SCALEMODE_LINEAR);
       if (!given) present_native_frontends_cursor(runtime);
     } else if (large) {
-      const SDL_FRect frame{0, 0, 640, 480};
+      int width = 640, height = 480;  // a match that ended is as large as its window
+      SDL_RendererLogicalPresentation mode{};
+      if (!SDL_GetRenderLogicalPresentation(renderer, &width, &height, &mode))
+        throw_present_error("SDL_GetRenderLogicalPresentation");
+      const SDL_FRect frame{0, 0, static_cast<f32>(width), static_cast<f32>(height)};
       draw_frame(renderer, layer, SDL_SCALEMODE_LINEAR, &frame);
     } else if (!draw_accelerated_screen(runtime, layer)) {
       draw_frame(renderer, layer, standard_frame_scale_mode(runtime, layers.frontend_width));

@@ -21,7 +21,7 @@ constexpr int most_names = 99;
 
 std::string scalar_text(const zqmod::Node& mapping, std::string_view key) {
   const zqmod::Node* entry = zqmod::find_entry(mapping, key);
-  return entry ? entry->text : std::string{};  // only scalars have one
+  return entry && entry->kind != zqmod::NodeKind::null ? entry->text : std::string{};  // not the "~" of a null
 }
 
 std::optional<Incoming> read_manifest(const fs::path& file) {

@@ -168,11 +168,10 @@ void write_computer_report(void* user, u8 player, std::string_view name) {
     return console_post_message(of(user),
                                 "The report can't be written: " + typed_game_text(of(user), path_to_utf8(path)));
   }
-  const CampaignState& campaign = campaign_state(of(user));
-  const auto campaign_file = [&campaign](data::campaign::CampaignPath which) {
-    const std::string* found =
-        campaign_path(campaign.session_active ? &campaign.campaign : &campaign.map_session, which);
-    return found ? found->c_str() : "";
+  const data::campaign::CampaignFile* map = match_map_context(of(user));
+  const auto campaign_file = [map](data::campaign::CampaignPath which) {
+    const std::string* found = campaign_path(map, which);
+    return found ? found->c_str() : nullptr;
   };
   sim::ai::write_match_computer_report(match_of(user), player, campaign_file(data::campaign::CampaignPath::terrain),
                                        campaign_file(data::campaign::CampaignPath::computer_profile), file);

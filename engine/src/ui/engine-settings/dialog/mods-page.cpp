@@ -21,6 +21,13 @@ i32 active_mod(const Dialog& dialog) {
   return question_without_mod;
 }
 
+// What a mod says of itself stays as it is.
+std::string in_players_language(const std::string& text) {
+  constexpr std::string_view ours[] = {"N/A", "No zqmod.yaml present", "The folder cannot be read",
+                                       "The zqmod.yaml cannot be read"};
+  return std::ranges::find(ours, text) == std::end(ours) ? text : translated(text);
+}
+
 bool names_offered_mod(const Dialog& dialog, i32 mod) {
   return mod >= 0 && static_cast<std::size_t>(mod) < dialog.mods.folders.size();
 }
@@ -82,8 +89,8 @@ ModRowText mod_row_text(const Dialog& dialog, i32 mod) {
   if (index < dialog.mods.details.size()) {
     text.details = &dialog.mods.details[index];
     text.has_profile = text.details->has_profile;
-    text.version = translated(text.details->version);
-    text.description = translated(text.details->description);
+    text.version = in_players_language(text.details->version);
+    text.description = in_players_language(text.details->description);
   }
   if (!text.has_profile) {
     if (text.version.empty()) text.version = translated("N/A");
