@@ -109,7 +109,8 @@ void put_over_backdrop(Surface& surface, const Surface* backdrop, const SourceRe
   const Surface plate = surface;
   std::ranges::fill(surface.pixels, u8{0});
   const i32 width = static_cast<i32>(surface.width), height = static_cast<i32>(surface.height);
-  if (backdrop && backdrop->width && backdrop->height &&
+  constexpr u32 longest = 4096;
+  if (backdrop && backdrop->width && backdrop->height && std::max(backdrop->width, backdrop->height) <= longest &&
       backdrop->pixels.size() == std::size_t{backdrop->width} * backdrop->height * 3) {
     const std::vector<u8> pixels = with_opacity(*backdrop);
     draw_picture(surface, as_it_is, {0, 0, width, height}, {backdrop->width, backdrop->height, pixels});
