@@ -319,12 +319,14 @@ TEST_F(MatchOrders, AreTracedWhenAskedFor) {
   testing::internal::CaptureStderr();
   click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT);
   key(SDLK_M, SDL_SCANCODE_M);
+  key(SDLK_F2, SDL_SCANCODE_F2);
   const std::string trace = testing::internal::GetCapturedStderr();
   EXPECT_NE(trace.find("input order resolution tick="), std::string::npos);
   EXPECT_NE(trace.find("index=0 count=1 unit=" + std::to_string(commander)), std::string::npos) << trace;
   EXPECT_NE(trace.find(" command=1 pending_build=0 "), std::string::npos) << trace;
   EXPECT_NE(trace.find(" selected_local=1 selected_ids=" + std::to_string(commander) + "\n"), std::string::npos)
       << trace;
+  EXPECT_NE(trace.find(" paused=1 finished=0 "), std::string::npos) << "below the menu: " << trace;
 }
 
 TEST_F(MatchOrders, AreGivenWhileTheMatchIsPausedButNotBelowItsMenu) {

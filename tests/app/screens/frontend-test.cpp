@@ -439,6 +439,14 @@ TEST_F(Menus, TheOpenMenuFollowsTheLanguage) {
   EXPECT_EQ(picture("en"), in_english);
 }
 
+TEST_F(Menus, TheVersionOfAModIsWrittenInTheGamesLetters) {
+  auto profile = std::make_shared<data::mod_profile::ModProfile>();
+  profile->identity.display_version = "Gr\u00F6\u00DFe 9";
+  runtime->options.mod_profile = profile;
+  load(*runtime, Screen::main_menu);
+  EXPECT_EQ(text("DebugString"), "Gr\xF6\xDF\x65 9");
+}
+
 TEST_F(Menus, PreferencesBeginWithTheGamesOwn) {
   std::string keys;
   for (const auto& [key, value] : runtime->preferences.get()->values) keys += key.substr(9) + "=" + value + " ";

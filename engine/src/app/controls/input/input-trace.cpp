@@ -12,7 +12,6 @@
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/console/chat-line.h"
 #include "app/match/hud/side-column/hud-pages.h"
-#include "app/match/match-clock.h"
 #include "app/match/megamap/megamap.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/pause-menu.h"
@@ -82,7 +81,7 @@ i32 traced_command(Runtime& runtime) {
 // What may keep a key from doing its work.
 void trace_state(Runtime& runtime) {
   const WhiteboardState* whiteboard = runtime.whiteboard.get();
-  std::cerr << " paused=" << match_clock(runtime).paused << " finished=" << outcome_title_shown(runtime)
+  std::cerr << " paused=" << match_menu_shown(runtime) << " finished=" << outcome_title_shown(runtime)
             << " chat=" << chat_open(runtime) << " annotation=" << (whiteboard && whiteboard->typing)
             << " megamap=" << megamap_shown(runtime) << " unit_info=" << unit_info_open(runtime)
             << " question=" << match_question_open(runtime) << " input_enabled=" << frontend_view(runtime).input_enabled

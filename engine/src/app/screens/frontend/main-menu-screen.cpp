@@ -1,5 +1,8 @@
 #include "app/screens/frontend/main-menu-screen.h"
 
+#include <optional>
+#include <string>
+
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime-of.h"
 #include "app/core/runtime/runtime.h"
@@ -13,6 +16,7 @@
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/menu-sounds.h"
 #include "app/screens/settings/next-game.h"
+#include "app/screens/text/game-text.h"
 #include "app/sound/music-host.h"
 #include "assets/store/asset-store.h"
 #include "data/data-layout.h"
@@ -33,7 +37,14 @@ bool has_version_file(void* user) {
   return runtime_of(user).assets.file_size(data::defs::data_path(data::defs::DataDirectory::gamedata, "version.tdf"));
 }
 
-ui::frontend::MainMenuHost main_menu_host(Runtime& runtime) {
+// None unless the mod has a version of its own.
+std::optional<std::string> mod_version_text(Runtime& runtime) {
+  const auto* profile = runtime.options.mod_profile.get();
+  if (!profile || profile->identity.display_version == data::mod_profile::Identity{}.display_version) return {};
+  return typed_game_text(runtime, profile->identity.display_version);
+}
+
+ui::frontend::MainMenuHost main_menu_host(Runtime& runtime, const std::optional<std::string>& mod_version) {
   ui::frontend::MainMenuHost host;
   host.user = &runtime;
   host.play_sound = [](void* user, const char* name) { play_menu_voice(runtime_of(user), name); };
@@ -54,8 +65,11 @@ ui::frontend::MainMenuHost main_menu_host(Runtime& runtime) {
   host.translate = data::languages::installed_translation;
   host.offers_movies = [](void*) { return offers_movies(); };
   // Mods with a version of their own always show it; the game does where it has a version file.
-  host.version_text = mod_version_text(runtime.options);
-  if (!host.version_text) host.shows_version = has_version_file;
+  if (mod_version) {
+    host.version_text = mod_version->c_str();
+  } else {
+    host.shows_version = has_version_file;
+  }
   return host;
 }
 
@@ -71,7 +85,8 @@ void set_up_panel(Runtime& runtime) {
   auto& layout = frontend_view(runtime).resources.layout;
   Panel panel;
   panel_load_layout(panel, layout);
-  main_menu_setup(panel, checks, main_menu_host(runtime));
+  const std::optional<std::string> mod_version = mod_version_text(runtime);
+  main_menu_setup(panel, checks, main_menu_host(runtime, mod_version));
   for (const char* name : {"DebugString", "INTRO", "Credits"}) {
     const i32 index = panel_find(panel, name);
     if (index < 0 || static_cast<std::size_t>(index) >= layout.size()) continue;
@@ -80,12 +95,6 @@ void set_up_panel(Runtime& runtime) {
 }
 
 }  // namespace
-
-const char* mod_version_text(const Options& options) {
-  const auto* profile = options.mod_profile.get();
-  if (!profile || profile->identity.display_version == data::mod_profile::Identity{}.display_version) return nullptr;
-  return profile->identity.display_version.c_str();
-}
 
 void load_main_menu_panel(Runtime& runtime) {
   const auto layout = runtime.state.main_menu_overlay ? MainMenuLayout::as_found : MainMenuLayout::beside_picture;

@@ -4,10 +4,8 @@
 namespace zq::app {
 
 class Runtime;
-struct Options;
 struct ScreenContext;
 
-const char* mod_version_text(const Options&);  // null unless the mod has a version of its own
 void load_main_menu_panel(Runtime&);
 void enter_main_menu(const ScreenContext& context, void* user);
 
