@@ -122,6 +122,19 @@ TEST(Sdl, LogicalPresentationPutsThingsWhereTheQueriesSay) {
   }
 }
 
+TEST(Sdl, AFittedPictureReachesTheWindowsEdges) {
+  Window w{screens[0]};
+  ASSERT_TRUE(w.renderer);
+  for (const int height : {1000, 1080, 1100, 1200}) {
+    SDL_SetWindowSize(w.window, 1600, height);
+    SDL_SyncWindow(w.window);
+    SDL_SetRenderLogicalPresentation(w.renderer, 640, 480, SDL_LOGICAL_PRESENTATION_LETTERBOX);
+    SDL_FRect found;
+    SDL_GetRenderLogicalPresentationRect(w.renderer, &found);
+    EXPECT_EQ(int(found.h), height);
+  }
+}
+
 TEST(Sdl, TargetsKeepTheirPicturesAndTheWindowItsOwn) {
   for (const Screen& screen : screens) {
     Window w{screen};

@@ -29,8 +29,9 @@ void compute(View& v) {
   float s = v.mode == SDL_LOGICAL_PRESENTATION_OVERSCAN ? std::max(a, b) : std::min(a, b);
   if (v.mode == SDL_LOGICAL_PRESENTATION_INTEGER_SCALE) s = std::max(1.0f, std::floor(s));
   v.logical_x = v.logical_y = s;
-  v.presented_w = std::floor(float(v.logical_w) * s);
-  v.presented_h = std::floor(float(v.logical_h) * s);
+  constexpr float slack = 0.01f;  // the side that fits is the output's, though 480 * (1000 / 480) is a little less
+  v.presented_w = std::floor(float(v.logical_w) * s + slack);
+  v.presented_h = std::floor(float(v.logical_h) * s + slack);
   v.offset_x = std::floor((float(ow) - v.presented_w) / 2);
   v.offset_y = std::floor((float(oh) - v.presented_h) / 2);
 }

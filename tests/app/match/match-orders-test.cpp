@@ -191,6 +191,7 @@ TEST_F(MatchOrders, OnTheSmallMapsAllOthersAreAttacked) {
     follow_player_alliances(*runtime->match, 0);
     ASSERT_TRUE(issue_map_orders(*runtime, there, enemy->index));
     EXPECT_EQ(first_order(), allied ? data::mission_types::suppress : data::mission_types::attack_chase);
+    EXPECT_EQ(runtime->state.status_text, "Attack");
   }
 }
 

@@ -53,7 +53,7 @@ struct Route {
 };
 
 // The first that takes an event ends the search; the last takes every event.
-constexpr std::array<Route, 12> routes{{
+constexpr std::array<Route, 11> routes{{
     {"window_menu", [](Runtime& r, SDL_Event& e, bool&) { return take_window_menu_key(r, e); }, false},
     {"lifecycle", [](Runtime&, SDL_Event& e, bool&) { return take_lifecycle_event(e); }, false},
     {"cinematic", [](Runtime& r, SDL_Event& e, bool&) { return take_cinematic_pointer_event(r, e); }, false},
@@ -63,8 +63,8 @@ constexpr std::array<Route, 12> routes{{
     {"full_screen", [](Runtime& r, SDL_Event& e, bool&) { return take_full_screen_event(r, e); }, false},
     {"engine_settings", [](Runtime& r, SDL_Event& e, bool&) { return take_engine_settings_request(r, e); }, true},
     {"view_rule", [](Runtime& r, SDL_Event& e, bool&) { return handle_view_rule_key(r, e); }, true},
-    {"match_menu", [](Runtime& r, SDL_Event& e, bool&) { return take_match_menu_event(r, e); }, true},
-    {"screen_package", [](Runtime& r, SDL_Event& e, bool&) { return dispatch_screen_input(r, e); }, true},
+    {"screen_package",
+     [](Runtime& r, SDL_Event& e, bool&) { return take_match_menu_event(r, e) || dispatch_screen_input(r, e); }, true},
     {"built_in",
      [](Runtime& r, SDL_Event& e, bool& running) {
        handle_sdl_event(r, e, running);

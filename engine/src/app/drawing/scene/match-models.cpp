@@ -16,6 +16,7 @@
 #include "assets/store/asset-store.h"
 #include "data/data-warnings.h"
 #include "data/mods/mod-profile.h"
+#include "formats/decoded.h"
 #include "present/colour-tables.h"
 #include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/match.h"
@@ -106,12 +107,9 @@ std::shared_ptr<const formats::objects3d::Model> load_object_model(const AssetSt
   if (name.empty()) return nullptr;
   const std::string path = "objects3d/" + name + ".3do";
   try {
-    auto model = formats::objects3d::load_3do(assets.read(path).bytes);
-    if (model) {
-      data::warn_of_dropped_faces(path, *model.value);
-      return std::make_shared<const formats::objects3d::Model>(std::move(*model.value));
-    }
-    std::fprintf(stderr, "%s %s: %s\n", what, path.c_str(), model.error.message);
+    auto model = ui::decoded::require(formats::objects3d::load_3do(assets.read(path).bytes), name);
+    data::warn_of_dropped_faces(path, model);
+    return std::make_shared<const formats::objects3d::Model>(std::move(model));
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s %s: %s\n", what, path.c_str(), error.what());
   }

@@ -34,7 +34,11 @@ bool issue_map_orders(Runtime& runtime, const std::optional<FixedVec3>& ground, 
     case OrderCommand::attack:
     case OrderCommand::blast:
       if (target != 0) {
-        carry_out(runtime, armed == OrderCommand::blast ? armed : OrderCommand::attack, target, ground, queued);
+        const bool blasts = armed == OrderCommand::blast;
+        const bool given =
+            !issue_selection_orders(runtime, blasts ? armed : OrderCommand::attack, target, ground, queued).empty();
+        finish_issued_command(runtime);
+        if (given) runtime.state.status_text = blasts ? "D-Gun" : "Attack";
         return true;
       }
       return order_at_ground(armed == OrderCommand::click ? OrderCommand::move : armed);  // wrecks there stay
