@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "data/campaigns/campaign.h"
+#include "data/languages.h"
 #include "panel-fixture.h"
 #include "ui/campaign/briefing-pictures.h"
 #include "ui/campaign/presentation-briefing.h"
@@ -181,4 +182,28 @@ TEST(PresentationCampaigns, TheEndOfAMatchFitsEveryWindow) {
   EXPECT_THROW(render_presentation_end(screen, *stack, ending, {1280, 960}, {}, {}, nullptr), std::runtime_error);
   ending.scores = {};
   EXPECT_THROW(render_presentation_end(screen, *stack, ending, {639, 480}, {}, {}, nullptr), std::runtime_error);
+}
+
+TEST(PresentationCampaigns, MissionsKeepTheirNamesAfterAMatch) {
+  const auto stack = fonts();
+  ASSERT_TRUE(stack);
+  ScreenResources screen;
+  screen.layout = {gadget(kinds::panel_header, "ENDMSN.GUI", 0, 0, 640, 480),
+                   gadget(kinds::list_box, "Missions", 120, 250, 380, 60)};
+  std::get<ui::gui_layout::ListBoxFields>(screen.layout[1].fields).itemheight = 14;
+  const auto pictures = [&](const std::string& name) {
+    const std::vector<std::string> rows{"\xFE " + name, name};
+    const ListPresentation missions{.gadget = "Missions", .rows = rows, .first = 0, .selected = 0};
+    EndingPresentation ending;
+    ending.mission_summary = true;
+    ending.mission_name = name;
+    return render_presentation_end(screen, *stack, ending, {640, 480}, {}, {&missions, 1}, nullptr).pixels;
+  };
+  const auto shown = pictures("Core");
+  EXPECT_NE(pictures("Dominion"), shown);
+  data::languages::set_translation_hooks(
+      {nullptr, [](void*, const char* text) { return text == std::string_view{"Core"} ? "Dominion" : nullptr; },
+       nullptr});
+  EXPECT_TRUE(pictures("Core") == shown);
+  data::languages::set_translation_hooks({});
 }

@@ -32,9 +32,11 @@ struct Painter {
   void write(std::string_view game_text, const SourceRect& rect, i32 type, const Colour& colour, Weight weight) {
     write_words(presentation_words(game_text), rect, type, colour, weight);
   }
-  void write_words(const std::string& words, const SourceRect& rect, i32 type, const Colour& colour, Weight weight) {
+  void write_words(const std::string& words, const SourceRect& rect, i32 type, const Colour& colour, Weight weight,
+                   bool is_name = false) {
     const SourceRect area = place(rect);
-    draw_presentation_line(surface, fonts, {words, area.x, area.y + size(type), size(type), colour, weight, area});
+    draw_presentation_line(surface, fonts,
+                           {words, area.x, area.y + size(type), size(type), colour, weight, area, is_name});
   }
 };
 
@@ -51,7 +53,8 @@ void draw_summary(Painter& painter, const EndingPresentation& ending, const Colo
   painter.write(ending.campaign_complete ? "The campaign is complete. Your record is preserved."
                                          : "The mission is complete. Review the record and continue.",
                 {82, 282, 490, 24}, 12, {223, 230, 228}, Weight::regular);
-  painter.write(ending.mission_name, {82, 316, 490, 26}, 14, {191, 207, 217}, Weight::bold);
+  painter.write_words(presentation_words(ending.mission_name), {82, 316, 490, 26}, 14, {191, 207, 217}, Weight::bold,
+                      true);
   painter.write("Press a key or click to continue", {180, 418, 340, 24}, 11, quiet_gold, Weight::regular);
 }
 
@@ -138,7 +141,7 @@ std::string row_text(std::string_view row) {
   }
   row.remove_prefix(1);
   if (row.starts_with(' ')) row.remove_prefix(1);
-  return presentation_translation(prefix) + " " + presentation_translation(presentation_words(row));
+  return presentation_translation(prefix) + " " + presentation_words(row);
 }
 
 i32 row_pitch(const Gadget& gadget, std::size_t index, i32 font_line, const LayoutScrolls* scrolls) {
@@ -161,7 +164,7 @@ void draw_list(Painter& painter, const Gadget& gadget, i32 pitch, const ListPres
     const i32 top = c.ypos + i * pitch + 2;
     if (shown->selected == row) painter.fill({c.xpos + 2, top, c.width - 4, pitch}, {54, 66, 56});
     painter.write_words(row_text(shown->rows[row]), {c.xpos + 4, top, c.width - 8, pitch}, type, {211, 225, 229},
-                        Weight::regular);
+                        Weight::regular, true);
   }
 }
 

@@ -175,11 +175,6 @@ std::string title_without_number(const std::string& title) {
   return colon == title.npos || title.find_first_not_of("0123456789") != colon ? title : title.substr(colon + 2);
 }
 
-std::string translated_mission(const std::string& title) {
-  const std::string name = title_without_number(title);
-  return title.substr(0, title.size() - name.size()) + translate_ui(name);
-}
-
 bool reload_campaign_file(Runtime& runtime) {
   CampaignState& state = campaign_state(runtime);
   const std::string name = state.campaign.campaign_name;

@@ -48,9 +48,8 @@ data::campaign::CampaignFile* match_map_context(Runtime&);
 std::string bound_mission_title(Runtime&);
 // The title may start with its number: "1: First Light".
 std::string title_without_number(const std::string& title);
-std::string translated_mission(const std::string& title);  // in the player's language
-bool reload_campaign_file(Runtime&);                       // both tell in the status text
-bool bind_campaign_mission(Runtime&, i32 mission);         // why they fail. `mission`: its number in the file
+bool reload_campaign_file(Runtime&);                // both tell in the status text
+bool bind_campaign_mission(Runtime&, i32 mission);  // why they fail. `mission`: its number in the file
 bool bind_selected_mission(Runtime&);
 void select_mission(CampaignState&, i32 mission);                           // the row of that number
 std::optional<i32> mission_after(const CampaignState& state, i32 mission);  // the next one that has a map

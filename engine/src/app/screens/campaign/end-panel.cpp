@@ -53,7 +53,7 @@ void list_missions(Runtime& runtime) {
   for (std::size_t i = 0; i < campaign.mission_titles.size(); ++i) {
     const auto number = static_cast<std::size_t>(campaign.mission_numbers[i]);
     const u8 result = number < results.size() ? results[number] : u8{0};
-    endgame.missions.push_back(marked(translated_mission(campaign.mission_titles[i]), result));
+    endgame.missions.push_back(marked(campaign.mission_titles[i], result));
   }
   fill_frontend_list(runtime, "Missions", endgame.missions.size());
   select_frontend_list_row(runtime, "Missions", campaign.selected_mission);

@@ -34,7 +34,7 @@ std::vector<std::pair<const char*, std::string>> saved_game_texts(Runtime& runti
   std::vector<std::pair<const char*, std::string>> texts{
       {"GAMETYPE", translate_ui(saved_game_kind_text(shown))},
       {"CAMPAIGN", translate_ui(shown.campaign)},
-      {"MISSION", translated_mission(shown.mission)},
+      {"MISSION", shown.mission},
       {"TIME", ui::frontend::savegame_format_time(shown.time)},
       {"SIDE", side < sides.size() ? sides[side] : ""},
       {"DIFF", translate_ui(saved_game_difficulty_text(shown, frontend_hosts(runtime).difficulty_names()))}};

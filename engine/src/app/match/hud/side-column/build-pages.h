@@ -30,7 +30,7 @@ void apply_match_hud_for_selection(Runtime&);  // opens the page of the primary 
 // first; none for a builder without pages.
 const std::vector<i32>& filled_build_pages(const AssetStore&, MatchContent&, const World&, const UnitDef& builder);
 
-const Unit* match_panel_unit(Runtime&);  // null for a group that can't build together
+const Unit* match_panel_unit(Runtime&);  // null for a group
 u32 match_panel_page(Runtime&);          // 0: the orders
 void open_match_build_page(Runtime&, i32 page);
 void show_match_build_page(Runtime&, i32 page);  // the same, but beyond either end the pages go round
