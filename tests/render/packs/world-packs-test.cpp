@@ -200,6 +200,7 @@ TEST(PhotographicEnvironment, IsReadOnlyFromASoundFolder) {
                   {{"intensity=2", "intensity=16", ""},
                    {"intensity=2", "intensity=2;more=1", "unsupported manifest structure or version"},
                    {"intensity=2", "brightness=2", "required field is missing"},
+                   {"VERSION=1;", "", "required field is missing"},
                    {"intensity=2", "intensity= 2", "numeric field has no decimal mantissa"},
                    {"intensity=2", "intensity=1e", "numeric exponent is malformed"},
                    {"intensity=2", "intensity=0x10", "numeric field has trailing or nondecimal content"},

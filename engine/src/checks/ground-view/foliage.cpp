@@ -15,6 +15,7 @@
 #include "app/drawing/output/render.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/match-scene.h"
+#include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "checks/campaign/headless-campaign.h"
 #include "checks/frames/presented-frames.h"
@@ -111,15 +112,14 @@ void capture_tree(Runtime& runtime, const std::string& name, const TreeSample& t
   evidence.frames.row("foliage", number, runtime.match->world.game_tick, 1, file);
 }
 
-std::string begin_mission(Runtime& runtime) {
+void begin_mission(Runtime& runtime) {
   runtime.save_load.reset();
-  const std::string mission = start_headless_campaign_mission(runtime);
+  start_headless_campaign_mission(runtime);
   lay_out_match(runtime, runtime.options.resolution_width, runtime.options.resolution_height);
   lift_fog(runtime);
   require(frame_painter(runtime) == FramePainter::metal_view && !metal_ground_view(runtime),
           "the campaign did not enter the native map view");
   require(press_with_alt(runtime, SDLK_HOME), "cannot reset the campaign map camera");
-  return mission;
 }
 
 }  // namespace
@@ -127,7 +127,7 @@ std::string begin_mission(Runtime& runtime) {
 void capture_foliage(Runtime& runtime, Evidence& evidence) {
   using std::quoted;
   require(evidence.kept(), "campaign foliage capture requires --snapshot");
-  const std::string mission = begin_mission(runtime);
+  begin_mission(runtime);
   const auto trees = find_trees(runtime);
   Table content, captures;
   require(
@@ -155,9 +155,10 @@ void capture_foliage(Runtime& runtime, Evidence& evidence) {
   require(content.written() && captures.written() && evidence.frames.written(), "a foliage capture index write failed");
 
   Report report;
+  const CampaignState& campaign = campaign_state(runtime);
   report.add("campaign", quoted(runtime.options.campaign))
       .add("mission_index", *runtime.options.mission)
-      .add("mission_file", quoted(mission))
+      .add("mission_file", quoted(campaign.mission_files.at(campaign.selected_mission)))
       .add("map_name", quoted(selected_map(runtime).name))
       .add("registered_tree_types", trees.size())
       .add("registered_tree_occurrences", occurrences)

@@ -90,8 +90,8 @@ PhotographicEnvironment read_environment(const fs::path& folder, const fs::path&
   const auto document =
       parse_manifest(or_refuse(read_bounded(manifest, max_environment_bytes), "manifest read failed"));
   const tdf::Block* section = tdf::find_child(&document.root, "environment");
-  refuse_unless(document.root.child_count == 1 && section && section->child_count == 0 &&
-                    section->property_count == manifest_values && number(*section, "version", 1, 1) == 1,
+  refuse_unless(section && number(*section, "version", 1, 1) == 1 && document.root.child_count == 1 &&
+                    section->child_count == 0 && section->property_count == manifest_values,
                 "unsupported manifest structure or version");
   const auto single = [&](const char* key, double low, double high) {
     return static_cast<float>(number(*section, key, low, high));
