@@ -65,6 +65,7 @@ TEST(ModManifest, NamesTheRuleThatATextBreaks) {
       {"a: 1\n- b", indentation, 2, 1},
       {deep, too_deep, 17, 17},
       {"a: 1\n---", one_document, 2, 1},
+      {"a: 1\n... x", one_document, 2, 5},
   };
   for (const auto& c : cases) {
     Node node;

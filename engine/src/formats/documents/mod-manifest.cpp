@@ -65,6 +65,7 @@ struct ManifestDialect {
   static constexpr u32 max_values = 65'536;
   static constexpr std::size_t plain_limit = zqscript::max_string_bytes;
   static constexpr Status unclosed_quote = Rule::unclosed_quote;
+  static constexpr Status text_after_end = Rule::one_document;
   static constexpr bool pair_is_complex_key = true;
 
   static Status status_of(ReadStatus status) {

@@ -13,6 +13,7 @@ struct ScriptDialect {
   static constexpr u32 max_values = detail::max_values;
   static constexpr std::size_t plain_limit = std::numeric_limits<std::size_t>::max();
   static constexpr Status unclosed_quote = ReadStatus::character;
+  static constexpr Status text_after_end = ReadStatus::character;
   static constexpr bool pair_is_complex_key = false;
 
   static Status status_of(ReadStatus status) { return status; }

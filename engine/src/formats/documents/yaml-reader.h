@@ -5,6 +5,7 @@
 //   plain_limit                 the longest plain scalar, whatever it turns out to be
 //   status_of(ReadStatus)       the dialect's own name for a fault
 //   unclosed_quote              a quoted scalar that doesn't end on its line
+//   text_after_end              more on the line of "..."
 //   pair_is_complex_key         how "[a: 1]" is reported
 //   set_quoted, set_plain       give a scalar to its node
 //   take_key, key_identity      give a key to its entry; two keys are the same when their identities are
@@ -174,7 +175,8 @@ class YamlReader {
     if (text_[line.first] == '-') return fail_at(ReadStatus::second_document, line);
     enter(line);
     at_ += 3;
-    if (!end_line() || !next_line(line)) return false;
+    if (!end_line()) return fail_with(Dialect::text_after_end, here());
+    if (!next_line(line)) return false;
     return line.at_end || fail_at(ReadStatus::second_document, line);
   }
 
