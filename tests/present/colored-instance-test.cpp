@@ -94,6 +94,20 @@ TEST(ColoredInstance, ConstructionGlows) {
   std::size_t edges = 0;
   for (u32 i = 0; i < 9000; ++i) edges += picture.at(i % 100, i / 100) == Rgb{255, 0, 0};
   EXPECT_GT(edges, 100u);
+
+  // The selection lies on top in its own colour, and no texture counts as missing.
+  const auto selectable = std::make_shared<formats::objects3d::Model>(*picture.barge.model);
+  selectable->objects[0].selection_primitive = 0;
+  picture.barge.instance.model = selectable;
+  picture.catalog.clear();
+  picture.material.draw_outline = picture.material.shaded = true;
+  picture.material.outline_colour = 215;
+  const Rgb outline{picture.palette[860], picture.palette[861], picture.palette[862]};
+  const ColoredInstanceReport report = picture.draw();
+  EXPECT_EQ(report.missing_textures, 0u);
+  std::size_t outlined = 0;
+  for (u32 i = 0; i < 9000; ++i) outlined += picture.at(i % 100, i / 100) == outline;
+  EXPECT_GT(outlined, 20u);
 }
 
 TEST(ColoredInstance, SaysWhatIsWrong) {

@@ -56,7 +56,7 @@ struct Canvas {
   Surface& surface;
   const PaletteBytes& palette;
   const ShadeTable* shades;
-  ClipBounds box;
+  ClipBounds clip, box;
   std::vector<u8>& depths;
   std::vector<u8>* indices = nullptr;
 
@@ -68,16 +68,18 @@ struct Canvas {
     std::memcpy(&surface.pixels[(static_cast<std::size_t>(y) * surface.width + static_cast<std::size_t>(x)) * 3],
                 &palette[std::size_t{4} * index], 3);
   }
-  void put(i32 x, i32 y, i32 depth, i32 shade, u8 index) {
+  u8 lit(u8 index, i32 shade) const {
+    return shades && !indices ? (*shades)[static_cast<std::size_t>(std::clamp(shade, 0, 31)) * 256 + index] : index;
+  }
+  void put(i32 x, i32 y, i32 depth, u8 index) {
     const std::size_t pixel = at(x, y);
     const u8 own = static_cast<u8>(depth);
     if (own < depths[pixel]) return;
     depths[pixel] = own;
-    if (indices) {
+    if (indices)
       (*indices)[pixel] = index;
-    } else {
-      show(x, y, shades ? (*shades)[static_cast<std::size_t>(std::clamp(shade, 0, 31)) * 256 + index] : index);
-    }
+    else
+      show(x, y, index);
   }
 
   // colour(values, out) picks a pixel's colour or answers false.
@@ -99,7 +101,7 @@ struct Canvas {
       }
       for (i32 x = first; x < end; ++x) {
         u8 index = 0;
-        if (colour(value, index)) put(x, y, value[0] >> 16, value[1] >> 16, index);
+        if (colour(value, index)) put(x, y, value[0] >> 16, lit(index, value[1] >> 16));
         for (std::size_t i = 0; i < Values; ++i) value[i] += step[i];
       }
     }
@@ -143,7 +145,7 @@ struct Canvas {
           return steps ? a + static_cast<i32>(std::lround(static_cast<f64>(b - a) * step / steps)) : a;
         };
         const i32 x = way(from.x, to.x), y = way(from.y, to.y);
-        if (box.contains(x, y)) put(x, y, way(from.depth, to.depth), plain_shade, colour);
+        if (box.contains(x, y) && (indices || clip.contains(x, y))) put(x, y, way(from.depth, to.depth), colour);
       }
     }
   }
@@ -239,7 +241,10 @@ struct InstanceDrawing {
       } else if (!face.texture.empty()) {
         const auto* texture = piece.corners.size() == 4 ? texture_of(piece, face, index) : nullptr;
         if (texture) canvas.fill_textured(piece.corners, *texture);
-        ++(texture ? report.textured : report.missing_textures);
+        if (texture)
+          ++report.textured;
+        else if (!material.under_construction)
+          ++report.missing_textures;
       }
     });
   }
@@ -251,6 +256,7 @@ struct InstanceDrawing {
       canvas.stroke(piece.corners, material.outline_colour);
   }
 
+  // Under construction a row and a column less.
   ClipBounds extent() const {
     ClipBounds box{INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN};
     each_piece([&](const PieceDrawing& piece) {
@@ -258,14 +264,15 @@ struct InstanceDrawing {
         box = {std::min(box.left, point.x), std::min(box.top, point.y), std::max(box.right, point.x),
                std::max(box.bottom, point.y)};
     });
-    return box.right < box.left ? ClipBounds{} : ClipBounds{box.left - 2, box.top - 2, box.right + 3, box.bottom + 3};
+    const i32 after = material.under_construction ? 2 : 3;
+    return box.right < box.left ? ClipBounds{}
+                                : ClipBounds{box.left - 2, box.top - 2, box.right + after, box.bottom + after};
   }
 
   // Into a sprite first, which the build effect then runs over.
-  void draw_construction(Canvas& canvas, const ClipBounds& clip) const {
+  void draw_construction(Canvas& canvas) const {
     thread_local std::vector<u8> indices;
-    const ClipBounds& box = canvas.box;
-    if (box.right - box.left > largest_construction || box.bottom - box.top > largest_construction) return;
+    const ClipBounds &box = canvas.box, &clip = canvas.clip;
     indices.assign(canvas.depths.size(), construction_key);
     std::fill(canvas.depths.begin(), canvas.depths.end(), u8{0});
     canvas.indices = &indices;
@@ -288,6 +295,7 @@ struct InstanceDrawing {
     for (i32 y = std::max(box.top, clip.top); y < std::min(box.bottom, clip.bottom); ++y)
       for (i32 x = std::max(box.left, clip.left); x < std::min(box.right, clip.right); ++x)
         if (const u8 index = indices[canvas.at(x, y)]; index != construction_key) canvas.show(x, y, index);
+    each_piece([&](const PieceDrawing& piece) { draw_outline(canvas, piece); });
   }
 };
 
@@ -301,7 +309,8 @@ ClipBounds clip_bounds(const Surface& surface, const std::optional<ClipArea>& cl
   return {left, top, end(clip->left, clip->width, left, width), end(clip->top, clip->height, top, height)};
 }
 
-std::optional<RenderFailure> check(const Surface& surface, const Instance& instance, const UnitProjection& projection) {
+std::optional<RenderFailure> check(const Surface& surface, const Instance& instance, const UnitProjection& projection,
+                                   bool under_construction) {
   const auto bad = [](RenderCode code, const char* message) { return RenderFailure{code, message}; };
   const auto far = [](i32 value) { return value < -farthest_screen || value > farthest_screen; };
   if (surface.width > INT32_MAX || surface.height > INT32_MAX || far(projection.screen_left) ||
@@ -316,6 +325,7 @@ std::optional<RenderFailure> check(const Surface& surface, const Instance& insta
     const Object& object = instance.model->objects[piece.object];
     if (piece.vertices.size() != object.vertices.size())
       return bad(RenderCode::bad_map, "model transformed vertex count mismatch");
+    if (under_construction) continue;  // such faces are left out
     if (object.selection_primitive < -1 || object.selection_primitive >= static_cast<i32>(object.primitives.size()))
       return bad(RenderCode::bad_map, "3DO selection primitive is out of range");
     for (const Primitive& face : object.primitives) {
@@ -349,7 +359,7 @@ ColoredInstanceReport render_colored_instance(Surface& surface, const Instance& 
                                               const UnitMaterialState& material) {
   thread_local std::vector<u8> depths;
   ColoredInstanceReport report;
-  report.failure = check(surface, instance, unit);
+  report.failure = check(surface, instance, unit, material.under_construction);
   if (report.failure) return report;
   const ClipBounds clip = clip_bounds(surface, unit.clip);
   const InstanceProjection projection{unit};
@@ -367,9 +377,9 @@ ColoredInstanceReport render_colored_instance(Surface& surface, const Instance& 
       (box.right - box.left > largest_construction || box.bottom - box.top > largest_construction))
     return report;
   depths.assign(static_cast<std::size_t>(box.right - box.left) * static_cast<std::size_t>(box.bottom - box.top), 1);
-  Canvas canvas{surface, palette, material.shaded ? &shade_table(palette) : nullptr, box, depths};
+  Canvas canvas{surface, palette, material.shaded ? &shade_table(palette) : nullptr, clip, box, depths};
   if (material.under_construction) {
-    drawing.draw_construction(canvas, clip);
+    drawing.draw_construction(canvas);
     return report;
   }
   drawing.each_piece([&](const PieceDrawing& piece) {
