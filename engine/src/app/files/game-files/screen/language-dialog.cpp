@@ -21,7 +21,6 @@ using namespace ui::engine_settings;
 using touch_paint::Canvas;
 
 constexpr f32 margin_points = 32;
-constexpr touch_paint::Rgba dimming{5, 6, 4, 159};
 
 // Outline fonts write everything while it lives.
 class TextHooksInstall {
@@ -49,6 +48,16 @@ ui::frontend_renderer::Placement place_dialog(const ui::game_files::Viewport& vi
   const i32 zoom =
       std::max(std::min((viewport.width - margin) / dialog_width, (viewport.height - margin) / dialog_height), 1);
   return {(viewport.width - dialog_width * zoom) / 2, (viewport.height - dialog_height * zoom) / 2, zoom, {}};
+}
+
+void darken(Canvas& canvas) {
+  constexpr i32 shade[] = {795, 954, 636};
+  for (std::size_t i = 0; i < canvas.pixels.size(); i += 4) {
+    for (std::size_t channel = 0; channel < 3; ++channel) {
+      u8& value = canvas.pixels[i + channel];
+      value = static_cast<u8>((97 * value + shade[channel]) / 256);
+    }
+  }
 }
 
 class LanguageDialog {
@@ -135,9 +144,8 @@ class LanguageDialog {
     const bool fits = behind_.width == viewport.width && behind_.height == viewport.height;
     window_.canvas = fits ? behind_ : touch_paint::make_canvas(viewport.width, viewport.height);
     touch_paint::Painter painter{window_.canvas};
-    const touch_paint::Box all{0, 0, viewport.width, viewport.height};
-    if (!fits) painter.fill_rect(all, sheet_background);
-    painter.fill_rect(all, dimming);
+    if (!fits) painter.fill_rect({0, 0, viewport.width, viewport.height}, sheet_background);
+    darken(window_.canvas);
 
     const auto place = place_dialog(viewport);
     const i32 width = dialog_width * place.scale, height = dialog_height * place.scale;
