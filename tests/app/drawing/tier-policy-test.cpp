@@ -64,6 +64,13 @@ TEST(TierPolicy, DecidesByTheFirstReasonThatHolds) {
        [](TierInputs& in) { in.function_test = FunctionTestState::failed; },
        {RenderTier::standard, TierReason::test_failed},
        "standard tier: the processor draws everything (the graphics card lacks a feature)"},
+      {"software taken for a card, failed test",
+       [](TierInputs& in) {
+         in.assessment = Assessment::software, in.force_capable = true;
+         in.function_test = FunctionTestState::failed;
+       },
+       {RenderTier::standard, TierReason::test_failed},
+       "standard tier: the processor draws everything (no usable graphics card was found)"},
       {"full failed before",
        [](TierInputs& in) { in.records_refuse_full = true; },
        {RenderTier::basic, TierReason::none, FullBlocker::records},

@@ -69,7 +69,7 @@ State unusable_state(const TierInputs& in, const RecordFacts& records) {
   if (explained && records.skipped_failed) return State::driver_failed;
   if (records.skipped_unexplained) return State::from_next_start;
   const bool lacks = in.assessment == Assessment::small_textures || in.function_test == FunctionTestState::failed;
-  return lacks ? State::lacks_feature : State::no_usable_card;
+  return lacks && in.assessment != Assessment::software ? State::lacks_feature : State::no_usable_card;
 }
 
 bool environment_decides(const TierInputs& in) {
