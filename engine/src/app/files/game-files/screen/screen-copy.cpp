@@ -148,7 +148,7 @@ void State::take_stop() {
 void State::take_run_failure() {
   model.stopped_bytes = staged_bytes(paths.staging_folder);
   model.stopped_total_bytes = run_view.total_bytes;
-  const std::string& file = run_view.failing_file.empty() ? run_view.current_file : run_view.failing_file;
+  const std::string& file = run_view.failing_file;
   tell_game_files(stopped_after(model.stopped_bytes) + ": " + run_view.message +
                   (file.empty() ? "" : " (" + file + ")"));
   show_problem(problem_of(run_view.failure), run_view.message, file);
