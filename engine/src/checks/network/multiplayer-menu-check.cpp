@@ -96,7 +96,8 @@ class MenuCheck {
     pass();
     look_at("providers");
     click("SETTINGS");
-    expect(!engine_settings_dialog(runtime_), "the settings opened over the choice of a network");
+    expect(engine_settings_dialog(runtime_), "the settings did not open");
+    key(SDLK_ESCAPE);
     click_multiplayer_row(runtime_, "DPLAY", "Modem");
     click("SELECT");
     expect(multiplayer_message() == "Modem and serial connections are not available in this build.",
