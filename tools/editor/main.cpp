@@ -9,7 +9,7 @@
 constexpr const char* usage =
     "Usage: kry-editor\n"
     "Opens a window in which maps and missions are made.\n"
-    "  --self-test NEW_WORK_DIRECTORY victory|defeat   makes a mission without showing anything, and plays it\n";
+    "  --self-test NEW_WORK_DIRECTORY victory|defeat   makes a mission without showing anything\n";
 
 int main(int count, char** words) {
   namespace forms = zq::platform::forms;
