@@ -14,7 +14,7 @@ struct PendingChange {
   Change change = Change::install;
   Incoming incoming;
   InstalledMod installed;    // when it was planned
-  std::string shown_name{};  // for prompts; empty: that of the folder
+  std::string shown_name{};  // of the package; a roll back has none
   ModsFolderHold hold{};     // no other copy changes the folder until then
 };
 void set_pending_change(PendingChange change);

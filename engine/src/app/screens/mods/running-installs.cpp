@@ -62,6 +62,10 @@ void name_folder(Problem& problem, const fs::path& mods_folder) {
     problem.name = path_to_utf8(mods_folder);
 }
 
+std::string shown_title(const InstalledMod& installed, const std::string& folder) {
+  return installed.mod.title.empty() ? folder : installed.mod.title;
+}
+
 struct Installer {
   Runtime& runtime;
   ModInstallState& state;
@@ -222,8 +226,9 @@ struct Installer {
     } else {
       Problem problem = outcome.result.problem();
       name_folder(problem, change.mods_folder);
-      tell(refused_prompt(change.shown_name.empty() ? change.name : change.shown_name, problem,
-                          outcome.result.left.empty()));
+      tell(change.change == Change::roll_back
+               ? not_rolled_back_prompt(shown_title(change.installed, change.name), problem)
+               : refused_prompt(change.shown_name, problem, outcome.result.left.empty()));
     }
   }
 
@@ -326,7 +331,7 @@ void take_handed_mod_files(SDL_Window* window) {
 RollBack roll_back_mod(Runtime& runtime, const fs::path& folder) {
   ModInstallState& state = installs(runtime);
   const InstalledMod mod = read_installed_mod(folder);
-  const std::string title = mod.mod.title.empty() ? path_to_utf8(folder.filename()) : mod.mod.title;
+  const std::string name = path_to_utf8(folder.filename()), title = shown_title(mod, name);
   const auto refuse = [&](ModPrompt prompt, const std::string& reason) {
     log_line(path_to_utf8(folder) + ": not rolled back: " + reason);
     if (state.stage == Stage::idle) Installer{runtime, state}.tell(std::move(prompt));
@@ -342,7 +347,6 @@ RollBack roll_back_mod(Runtime& runtime, const fs::path& folder) {
     return refuse(kept_version_refused_prompt(title, version, ui::game_files::tr(check.problem)),
                   "the version it keeps cannot be played");
   }
-  const std::string name = path_to_utf8(folder.filename());
   if (is_played(runtime, folder)) {
     set_pending_change({.mods_folder = folder.parent_path(),
                         .name = name,
