@@ -353,7 +353,6 @@ RollBack roll_back_mod(Runtime& runtime, const fs::path& folder) {
                         .change = Change::roll_back,
                         .incoming = kept->mod,
                         .installed = mod});
-    log_line(path_to_utf8(folder) + ": rolled back as the run ends");
     return RollBack::when_the_run_ended;
   }
   const ChangeResult result = commit_change(folder.parent_path(), name, Change::roll_back, mod, waiting_moves());

@@ -6,6 +6,7 @@
 
 #include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/touch-state.h"
+#include "app/core/options/names.h"
 #include "app/core/options/options.h"
 #include "app/core/options/program-version.h"
 #include "app/core/runtime/runtime.h"
@@ -190,10 +191,15 @@ bool accept(Runtime& runtime, bool restart) {
 }
 
 bool roll_back(Runtime& runtime, Dialog& dialog) {
-  const RollBack outcome = roll_back_mod(runtime, path_from_utf8(dialog.roll_back_folder));
+  const std::string folder = dialog.roll_back_folder;
+  const RollBack outcome = roll_back_mod(runtime, path_from_utf8(folder));
   if (outcome == RollBack::when_the_run_ended) {
     accept(runtime, true);
-    if (!runtime.state.soft_restart) mod_install::drop_pending_change();  // the settings couldn't be saved
+    if (runtime.state.soft_restart) {
+      mod_install::log_line(folder + ": rolled back as the run ends");
+    } else {
+      mod_install::drop_pending_change();  // the settings couldn't be saved
+    }
     return true;
   }
   if (outcome == RollBack::done) dialog.mods = engine_settings_state(runtime).mods;
