@@ -142,8 +142,13 @@ struct ChangeRun {
     if (!done && change != Change::roll_back) moves.discard(moves.role(staging_prefix));
     if (!detail.empty()) moves.notes.insert(moves.notes.begin(), std::move(detail));
     result.text = joined_notes(moves.notes);
-    if (!result.text.empty()) log_line(path_to_utf8(installed()) + ": " + result.text);
-    if (done) platform::flush_names(moves.mods_folder);
+    const std::string place = path_to_utf8(installed()) + ": ";
+    if (done) {
+      for (const std::string& note : moves.notes) log_line(place + note);
+      platform::flush_names(moves.mods_folder);
+    } else {
+      log_line(place + result.text);
+    }
     result.discards = std::move(moves.discards);
     return std::move(result);
   }
