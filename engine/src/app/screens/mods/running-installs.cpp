@@ -243,7 +243,8 @@ struct Installer {
       case Answer::install_alongside:
         return unpack(state.plan.alongside, Change::install, {});
       case Answer::open_folder:
-        state.shown->prompt.note = open_player_folder(runtime.user_folder.make(), state.shown_folder).message;
+        state.shown->prompt.note =
+            ui::game_files::tr(open_player_folder(runtime.user_folder.make(), state.shown_folder).message);
         return;
       case Answer::play_now:
         state.shown->prompt.note = switch_to_mod(runtime, state.shown_folder);
