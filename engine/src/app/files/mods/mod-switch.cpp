@@ -14,7 +14,6 @@
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/settings-state.h"
-#include "ui/engine-settings/dialog/hints.h"
 #include "ui/game-files/texts.h"
 
 namespace zq::app {
@@ -69,8 +68,8 @@ std::string switch_to_mod(Runtime& runtime, const fs::path& folder) {
   after.mod_directory = path_to_utf8(plain_folder(error ? folder : absolute));
   apply_engine_settings(runtime, after);
   if (const auto problem = save_engine_settings(runtime, before, after)) {
-    std::fprintf(stderr, "zaqmire: the mod chosen is not stored: %s\n", problem->c_str());
-    return ui::engine_settings::translated("Settings were not saved.") + " (" + *problem + ")";
+    report_failed_save(runtime, *problem);
+    return *problem;
   }
   request_soft_restart(runtime.state);
   return {};
