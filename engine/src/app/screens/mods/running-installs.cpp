@@ -151,6 +151,7 @@ struct Installer {
     if (!state.unpacking) return refuse(problem);
     log("unpacking into " + path_to_utf8(state.unpacking->staging()));
     state.stage = Stage::unpacking;
+    state.shown.reset();  // the question's buttons lay elsewhere
     show_progress();
   }
 
