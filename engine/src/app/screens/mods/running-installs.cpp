@@ -134,7 +134,8 @@ struct Installer {
     if (state.package->kept_version_left_out) log("its own .backup folder is left out");
     state.incoming = mod_version(*state.package->profile);
     state.plan = plan_install(state.incoming, mods_folder(runtime));
-    if (state.plan.kind == InstallPlan::Kind::no_free_name) return refuse({.kind = Refusal::no_folder_name});
+    if (state.plan.kind == InstallPlan::Kind::no_free_name)
+      return tell_refusal({.kind = Refusal::no_folder_name}, false);
     if (state.plan.kind == InstallPlan::Kind::install) return unpack(state.plan.folder, Change::install, {});
     const bool reloads =
         !state.plan.folder.empty() && is_played(runtime, mods_folder(runtime) / path_from_utf8(state.plan.folder));
@@ -170,7 +171,10 @@ struct Installer {
     do {
       status = state.unpacking->step(problem);
     } while (status == Unpacking::Status::working && std::chrono::steady_clock::now() - start < unpacking_per_frame);
-    if (status == Unpacking::Status::failed) return refuse(problem);
+    if (status == Unpacking::Status::failed) {
+      problem.detail.clear();  // the unpacking has logged it
+      return refuse(problem);
+    }
     if (status == Unpacking::Status::working) return show_progress();
     if (is_played(runtime, target())) {
       if (runtime.state.screen == Screen::main_menu) change_after_the_run();  // else when the player is back there
@@ -204,7 +208,10 @@ struct Installer {
   // The files of a mod that is being played can't change under it.
   void change_after_the_run() {
     const PickedFolderCheck check = check_mod_folder(runtime, state.unpacking->staging());
-    if (!check.problem.empty()) return refuse({.kind = Refusal::profile_errors, .lines = check.details});
+    if (!check.problem.empty()) {
+      for (const std::string& line : check.details) log(line);
+      return tell_refusal({.kind = Refusal::profile_errors, .lines = check.details}, false);
+    }
     set_pending_change({.mods_folder = mods_folder(runtime),
                         .name = state.folder,
                         .change = state.change,
