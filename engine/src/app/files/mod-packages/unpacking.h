@@ -42,7 +42,7 @@ class Unpacking {
   bool refuse(Problem& problem, Refusal kind, std::string name, std::string detail) const;
 
   const Package& package_;
-  MoveOptions options_{};
+  MoveOptions options_{.longest_wait = 0};  // no frame waits for another program
   FolderMoves moves_;
   ModsFolderHold hold_;
   PackageFile source_;
