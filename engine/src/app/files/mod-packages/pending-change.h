@@ -28,7 +28,7 @@ struct ChangeOutcome {
 void finish_pending_change(const MoveOptions& options);  // between two runs
 std::optional<ChangeOutcome> take_change_outcome();
 
-// Folders to be deleted by the next run.
+// Folders that are still to be deleted.
 void keep_discards(std::vector<std::filesystem::path> folders);
 std::vector<std::filesystem::path> take_discards();
 

@@ -9,6 +9,7 @@
 #include "app/core/options/names.h"
 #include "app/core/text/text-paths.h"
 #include "app/files/game-folder/path-length.h"
+#include "app/files/mod-packages/pending-change.h"
 #include "platform/storage/files.h"
 
 namespace zq::app::mod_install {
@@ -48,6 +49,7 @@ std::unique_ptr<Unpacking> Unpacking::start(const Package& package, const fs::pa
   } else if (unpacking->prepare(problem)) {
     return unpacking;
   }
+  keep_discards(unpacking->abandon());
   return {};
 }
 

@@ -149,7 +149,10 @@ struct Installer {
     state.installed = installed;
     Problem problem;
     state.unpacking = Unpacking::start(*state.package, mods_folder(runtime), folder, installed, problem);
-    if (!state.unpacking) return refuse(problem);
+    if (!state.unpacking) {
+      state.discarder.add(take_discards());
+      return refuse(problem);
+    }
     log("unpacking into " + path_to_utf8(state.unpacking->staging()));
     state.stage = Stage::unpacking;
     state.shown.reset();  // the question's buttons lay elsewhere
