@@ -2,7 +2,6 @@
 #include <SDL3/SDL.h>
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <cstdlib>
 #include <fstream>
 
@@ -157,16 +156,6 @@ TEST_F(Program, GoesOnWithoutAChosenModThatItCannotStart) {
   }
   const auto preferences = platform::preferences::load(folder / "preferences.conf");
   EXPECT_EQ(preferences.at("zaqmire.mod-directory"), mod) << "it may be mended";
-}
-
-TEST_F(Program, WritesPreferencesWhereItReadsThem) {
-  write(folder / "mod/zqmod.yaml", "zqmod: 1\nid: winter\nname: Winter\n");
-  write(folder / "mod/gamedata/rules.yaml", "zqmod: 1\nid: game\nname: Game\nidentity: {registry-root: Other}\n");
-  const Ended played = run({"--game-dir", game, "--mod-dir", (folder / "mod").string(), "--headless-check",
-                            "--skip-intro", "--match-ticks", "1"});
-  EXPECT_EQ(played.exit_code, 0) << played.errors;
-  const auto written = platform::preferences::load(folder / "preferences.conf");
-  EXPECT_FALSE(std::ranges::any_of(written, [](const auto& one) { return holds(one.first, "Other"); }));
 }
 
 TEST_F(Program, DoesNotTryAGameFolderAgainThatItCannotStart) {

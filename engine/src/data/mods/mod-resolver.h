@@ -34,7 +34,7 @@ struct ResolveOptions {
   Settings settings;
   bool accept_unimplemented_hacks = false;  // they change nothing
   std::vector<HackOverride> overrides;
-  std::vector<u8> game_rules{};  // what the game's own "gamedata/rules.yaml" says where the profile says nothing
+  std::vector<u8> game_rules{};  // what the small game's own rules say where the profile says nothing
 };
 
 struct Resolution {

@@ -175,9 +175,8 @@ OfflineInputs match_inputs(Runtime& runtime, const MatchBootstrap& request) {
     apply_builder_options(view_settings(runtime), rules->orders_con_patrol_guard_options);
     inputs.rules = rules;
     inputs.profile_digest = profile->simulation_digest;
-  } else if (const auto own = runtime.assets.try_read("gamedata/rules.yaml")) {
-    // A game may bring rules of its own, written as a mod's. The profile of a mod has them in it.
-    const auto rules = data::mod_profile::resolve_profile(own->bytes, "gamedata/rules.yaml", {});
+  } else if (const auto own = small_game_rules(runtime); !own.empty()) {
+    const auto rules = data::mod_profile::resolve_profile(own, "gamedata/rules.yaml", {});
     if (!rules.resolution)
       throw std::runtime_error("cannot start the match: " + format_diagnostic(rules.errors.front()));
     inputs.limits = rules.resolution->profile.limits;

@@ -131,6 +131,13 @@ const UiRules& ui_rules(const Runtime& runtime) {
   return rules_of(layers ? layers->active : runtime.options.mod_profile);
 }
 
+std::vector<u8> small_game_rules(const Runtime& runtime) {
+  constexpr std::string_view its_name = "\nid: small-game\n";
+  auto rules = runtime.assets.try_read("gamedata/rules.yaml");
+  if (!rules || std::ranges::search(rules->bytes, its_name).empty()) return {};
+  return std::move(rules->bytes);
+}
+
 void list_offered_mods(Runtime& runtime) {
   ui::engine_settings::ModOffer& offer = engine_settings_state(runtime).mods;
   offer = {};
@@ -159,8 +166,7 @@ void load_profile_layers(Runtime& runtime) {
   data::mod_profile::ProfileSource base{
       {base_text.begin(), base_text.end()}, std::string{data::mod_profile::base_game_id}, {}};
   base.options.accept_unimplemented_hacks = options.accept_unimplemented_hacks;
-  if (auto game_rules = runtime.assets.try_read("gamedata/rules.yaml"))
-    base.options.game_rules = std::move(game_rules->bytes);
+  base.options.game_rules = small_game_rules(runtime);
   if (const auto result = resolve_profile(base.text, base.name, base.options); result.resolution) {
     layers.base_digest = result.resolution->profile.full_digest;
     layers.base_rules = result.resolution->profile.simulation_digest;
@@ -183,9 +189,7 @@ void load_profile_layers(Runtime& runtime) {
   layers.source->options.game_rules = base.options.game_rules;
   const auto result = resolve_profile(layers.source->text, layers.source->name, layers.source->options);
   if (result.resolution) {
-    auto profile = std::make_shared<ModProfile>(result.resolution->profile);
-    profile->identity.registry_root = options.mod_profile->identity.registry_root;  // the preferences come from there
-    options.mod_profile = std::move(profile);
+    options.mod_profile = std::make_shared<const ModProfile>(result.resolution->profile);
     layers.active = layers.played = options.mod_profile;
     layers.base_states = data::mod_profile::hack_states(result.resolution->values);
   } else {

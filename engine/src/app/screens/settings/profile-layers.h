@@ -32,6 +32,7 @@ const data::mod_profile::ModProfile* mod_profile(const Runtime&);         // nul
 const data::mod_profile::ModProfile* next_match_profile(const Runtime&);  // what a match that begins now would have
 data::mod_profile::Digest next_match_rules(const Runtime&);               // equal where the simulation is the same
 const data::mod_profile::UiRules& ui_rules(const Runtime&);
+std::vector<u8> small_game_rules(const Runtime&);  // written as a mod's; empty in every other game
 
 // Which mods the dialog offers: those of the game's folder, of the player's, and what was picked elsewhere.
 void list_offered_mods(Runtime&);
