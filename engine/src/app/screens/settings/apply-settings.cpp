@@ -119,7 +119,7 @@ void apply_to_match(Runtime& runtime, const GameOptions& before, const GameOptio
 void apply_output(Runtime& runtime, const EngineSettings& before, const EngineSettings& now) {
   if (!runtime.options.max_fps_given) runtime.options.max_fps = static_cast<u32>(now.max_fps);
   if (now.hardware_acceleration != before.hardware_acceleration) update_render_tier(runtime);
-  show_frame_stats(runtime, now.frame_stats);
+  if (now.frame_stats != before.frame_stats) show_frame_stats(runtime, now.frame_stats);
   apply_vertical_sync(runtime);
   if (now.menu_scaling != before.menu_scaling && !runtime.match) apply_output_mode(runtime);
   if (now.game_options.brightness != before.game_options.brightness) apply_saved_gamma(runtime);
@@ -183,12 +183,12 @@ void take_live_settings(Runtime& runtime) {
   take_match_options(runtime);
   read_game_options(settings, frontend_session(runtime).preferences);
   take_playing_music(runtime, settings.game_options);
+  settings.frame_stats = frame_clock(runtime).stats_shown;
   if (!runtime.match) return;
   settings.game_options.game_speed = runtime.match->world.speed_setting;
-  // The console can switch these two without saving them.
+  // The console can switch it without saving it.
   constexpr u16 switch_alt = ui::frontend_state::initialization::visual::switch_alt;
   settings.select_groups_without_alt = (runtime.view->display_flags & switch_alt) != 0;
-  settings.frame_stats = frame_clock(runtime).stats_shown;
 }
 
 void take_playing_music(Runtime& runtime, GameOptions& options) {
