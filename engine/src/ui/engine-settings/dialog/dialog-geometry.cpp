@@ -4,7 +4,6 @@
 
 #include "base/enum-rows.h"
 #include "base/look-up.h"
-#include "data/languages.h"
 
 namespace zq::ui::engine_settings {
 namespace {
@@ -28,20 +27,10 @@ i32 thumb_length(const ScrollArea& area, i32 content) {
   return area.view.height >= content ? track : std::max(16, area.view.height * track / content);
 }
 
-// In a language with a longer word for it, it begins further left.
-SourceRect cancel_button() {
-  constexpr i32 letter = 7, margins = 10;
-  SourceRect rect = geometry::cancel_button;
-  const i32 letters = static_cast<i32>(data::languages::interface_text("CANCEL").size());
-  const i32 missing = std::max(letters * letter + margins - rect.width, 0);
-  rect.x -= missing, rect.width += missing;
-  return rect;
-}
-
 }  // namespace
 
 SourceRect footer_button(i32 control) {
-  if (control == control::cancel) return cancel_button();
+  if (control == control::cancel) return geometry::cancel_button;
   return control == control::restore ? geometry::restore_button : geometry::ok_button;
 }
 
