@@ -5,7 +5,6 @@
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/accelerated/memory-watch.h"
 #include "app/drawing/full-tier/full-tier.h"
-#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/renderer/renderer-host.h"
 #include "app/outside/director/mode.h"
@@ -85,7 +84,6 @@ AccelerationStatus acceleration_status(Runtime& runtime) {
       report_acceleration(host->tier_inputs, output.on() ? output.ladder : render_tier_rung(runtime.render_run.get()),
                           output.tier, host->record_facts());
   status.vsync_unavailable |= platform::render_probe::vertical_sync_resets_device(host->facts.renderer);
-  status.metal_view = frame_painter(runtime) == FramePainter::metal_view;
   return status;
 }
 

@@ -26,7 +26,6 @@ struct AccelerationStatus {
   render_policy::HardwareAcceleration asked = render_policy::HardwareAcceleration::off;
   bool setting_locked = false;  // the player's choice changes nothing
   bool vsync_unavailable = false;
-  bool metal_view = false;  // a battle, which the card draws whatever is chosen here
 };
 
 // What earlier runs have to say about the renderer's driver.

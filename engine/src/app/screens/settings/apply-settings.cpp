@@ -235,7 +235,6 @@ AccelerationReport acceleration_report(Runtime& runtime, ui::engine_settings::Ac
   status.full_samples = std::max<u8>(status.full_reach, 1);
   status.in_replay = report.in_replay;
   status.asked = report.asked;
-  status.metal_view = report.metal_view;
   const EngineSettingsState* state = runtime.settings.get();
   return {report.setting_locked, report.vsync_unavailable || (state && state->vertical_sync_failed)};
 }

@@ -33,9 +33,8 @@ struct AccelerationStatus {
   AccelerationReach reach = AccelerationReach::interface;
   bool in_replay = false;  // what is waited for is the end of a replay, not of a shared game
   HardwareAcceleration asked = HardwareAcceleration::off;
-  u8 full_samples = 1;      // a pixel, in the full tier
-  u8 full_reach = 0;        // the most that it reaches in this window; 0 when it doesn't draw
-  bool metal_view = false;  // and no tier counts
+  u8 full_samples = 1;  // a pixel, in the full tier
+  u8 full_reach = 0;    // the most that it reaches in this window; 0 when it doesn't draw
 
   bool operator==(const AccelerationStatus&) const = default;
 };

@@ -17,8 +17,6 @@ std::string with(std::string text, std::string_view placeholder, std::string_vie
 
 // While the graphics card draws, what it reaches counts; else the level that was chosen.
 std::string_view anti_aliasing_hint(const Dialog& dialog, std::size_t line) {
-  if (dialog.acceleration.metal_view)
-    return line ? "at its finest from 4x on." : "The graphics card smooths edges of the 3D view,";
   const u8 reach = dialog.acceleration.full_reach;
   const auto level = static_cast<u8>(dialog.draft.anti_aliasing);
   if (!reach) {
