@@ -114,8 +114,8 @@ std::vector<fs::path> entries_named(std::string_view name, std::span<const fs::p
   std::vector<fs::path> found;
   std::error_code error;
   for (const fs::path& folder : folders) {
-    for (const fs::directory_entry& entry : fs::directory_iterator{folder, error}) {
-      if (normalized_path(base::path_to_utf8(entry.path().filename())) == name) found.push_back(entry.path());
+    for (fs::directory_iterator entry{folder, error}, end; !error && entry != end; entry.increment(error)) {
+      if (normalized_path(base::path_to_utf8(entry->path().filename())) == name) found.push_back(entry->path());
     }
   }
   std::ranges::sort(found);
