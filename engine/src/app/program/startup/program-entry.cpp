@@ -113,6 +113,7 @@ int run_passes(Options options, const Extension& extension) {
       options.mission.reset();
     } catch (const std::exception& error) {
       if (!can_go_on_without(attempt, fatal_text(error))) throw;
+      if (attempt.choice.mod_folder.empty()) options.choose_game_dir = false;  // it asks again, and now says why
     }
     finish_mod_change_between_runs();
   }
