@@ -183,6 +183,37 @@ TEST_F(GameFilesOnScreen, AnotherFolderForAnAdditionIsAnAdditionToo) {
   EXPECT_EQ(read_tree(paths.destination), old_game);
 }
 
+TEST_F(GameFilesOnScreen, TheKeyThatOpensAQuestionDoesNotAnswerIt) {
+  write_tree(paths.destination, old_game);
+  set_game_files_hooks(hooks);
+  const struct {
+    Sheet question;
+    SDL_Keymod way;  // to the second button from the beginning or from the end
+    bool held;       // else Return is pressed twice
+  } cases[] = {{Sheet::add_files, SDL_KMOD_NONE, true}, {Sheet::remove_all, SDL_KMOD_SHIFT, false}};
+  for (const auto& c : cases) {
+    bool used = false;
+    const auto pass = [&](GameFilesScreen& screen) {
+      if (std::exchange(used, true)) {
+        EXPECT_EQ(screen.model().sheet, c.question);
+        return screen.request_quit();
+      }
+      for (const SDL_Keycode key : {SDLK_TAB, SDLK_TAB, SDLK_RETURN}) screen.press_key(key, c.way);
+      SDL_Event again{};
+      again.key.type = SDL_EVENT_KEY_DOWN;
+      again.key.key = SDLK_RETURN;
+      again.key.repeat = c.held;
+      SDL_PushEvent(&again);
+    };
+    run_game_files_screen({.window = shown.window,
+                           .renderer = shown.renderer,
+                           .manage = true,
+                           .paths = paths,
+                           .preferences_file = folder / "preferences.conf",
+                           .pass_hook = pass});
+  }
+}
+
 TEST_F(GameFilesOnScreen, TheSettingsTellOfTheFilesAndOpenTheScreen) {
   using ui::engine_settings::DialogAction;
   write_tree(paths.destination, {{"brunma1.hpi", std::string(1500, 'x')}, {"music/1.mp3", ""}});

@@ -24,13 +24,18 @@ Uint32 wake_event() {
   return type;
 }
 
+// Held down, a key that presses buttons would also answer the question that it has opened.
+std::optional<Key> press_of(const SDL_KeyboardEvent& key, Key meaning) {
+  return key.repeat ? std::nullopt : std::optional{meaning};
+}
+
 std::optional<Key> key_of(const SDL_KeyboardEvent& key) {
   switch (key.key) {
     case SDLK_TAB:
       return key.mod & SDL_KMOD_SHIFT ? Key::previous : Key::next;
     case SDLK_RETURN:
     case SDLK_KP_ENTER:
-      return Key::activate;
+      return press_of(key, Key::activate);
     case SDLK_PERIOD:
       return key.mod & SDL_KMOD_GUI ? std::optional{Key::back} : std::nullopt;
     case SDLK_ESCAPE:
@@ -44,7 +49,7 @@ std::optional<Key> key_of(const SDL_KeyboardEvent& key) {
     case SDLK_PAGEDOWN:
       return Key::page_down;
     case SDLK_SPACE:
-      return Key::activate_focus;
+      return press_of(key, Key::activate_focus);
     default:
       return {};
   }
@@ -151,13 +156,7 @@ bool State::lifecycle_watch(void* state, SDL_Event* event) {
 
 // --- Pictures ---
 
-void State::lay_out_now() {
-  layout = lay_out(model, window.viewport(), game_files_measure(window.fonts()));
-  const auto& order = layout.focus_order;
-  if (interaction.focus && !order.empty() && std::ranges::find(order, interaction.focus) == order.end()) {
-    interaction.focus = order.front();
-  }
-}
+void State::lay_out_now() { layout = lay_out(model, window.viewport(), game_files_measure(window.fonts())); }
 
 void State::repaint() {
   lay_out_now();
