@@ -22,7 +22,7 @@ struct GameFiles : testing::Test {
       [](i32 size, bool) { return size * 5 / 4; }};
 
   GameFiles() {
-    model.can_pick_folders = model.can_copy_by_hand = true;
+    model.can_pick_folders = model.can_copy_by_hand = model.offer_demo = true;
     model.embedded = true;  // without a language button
     model.free_bytes = 5'000'000'000;
     model.location = "/card/Brunmark";

@@ -72,12 +72,3 @@ TEST_F(GameFilesCheck, ManageAndNextStart) {
   expect_passed("manage", "--game-files-route manage");
   expect_passed("manage-next-start", "--game-files-route manage --game-files-expect next-start");
 }
-
-// No file but the real installer passes, so this is as far as the route can be taken.
-TEST_F(GameFilesCheck, AFalseDemoIsRefusedAndNotTakenFromThePlayer) {
-  fs::resize_file(folder / "source/setup.exe", demo_1997().installer_size);
-  EXPECT_FALSE(check("--game-files-route demo --game-files-source source/setup.exe"));
-  EXPECT_THAT(log, HasSubstr("game-files check: demo: failed: the screen shows the problem cannot-play"));
-  EXPECT_TRUE(fs::exists(folder / "source/setup.exe"));
-  EXPECT_FALSE(fs::exists(paths.destination));
-}

@@ -73,6 +73,13 @@ TEST_F(GameFilesStaging, AFileGetsItsNameOnlyWhenItIsComplete) {
   EXPECT_EQ(seconds_since_1970(fs::last_write_time(folder / "to/f")), -2);
 }
 
+TEST_F(GameFilesStaging, AFalseDemoIsRefusedAndNotTakenFromThePlayer) {
+  write_tree(source, {{"setup.exe", ""}});
+  fs::resize_file(source / "setup.exe", demo_1997().installer_size);
+  EXPECT_EQ(copy(scan(SourceKind::demo_installer, {source / "setup.exe"}, true).plan).failure, RunFailure::cannot_play);
+  EXPECT_TRUE(fs::exists(source / "setup.exe"));
+}
+
 TEST_F(GameFilesStaging, ACopyThatFailedGoesOnWhereItWas) {
   write_tree(source, new_game);
   const std::pair<CopyOutcome, RunFailure> failures[] = {

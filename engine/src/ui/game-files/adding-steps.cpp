@@ -34,7 +34,7 @@ std::vector<Option> options_of(const Model& model) {
                        action("I HAVE COPIED IT", ControlKind::copied_it,
                               options.empty() ? ItemRole::primary_button : ItemRole::secondary_button)});
   }
-  if (model.can_pick_folders) {
+  if (model.can_pick_folders && model.offer_demo) {
     options.push_back({Glyph::disk, tr("Play the 1997 demo"),
                        fill("Choose the installer of the Brunmark demo (1997). The game recognises it, never runs it, "
                             "and unpacks its {size} of game data.",
@@ -204,12 +204,12 @@ Column nested_offer_column(const ScreenWriter& writer) {
   const i32 height = writer.pixels(nested_row_height), inset = writer.pixels(row_inset);
   const i32 icon = writer.pixels(sizes.part_icon), control = writer.pixels(control_height);
   Action use = action("USE THAT FOLDER", ControlKind::use_nested, ItemRole::primary_button);
+  const i32 button = std::min(writer.width_of(use, sizes.button), writer.width / 2);
   for (const std::string& folder : model.nested_folders) {
     const i32 top = column.body.height, middle = top + height / 2;
     std::vector<Item>& items = column.body.items;
     add_box(items, ItemRole::panel, {writer.left, top, writer.width, height}, colour::line);
     add_icon(items, {writer.left + inset, middle - icon / 2, icon, icon}, Glyph::folder, colour::muted);
-    const i32 button = std::min(writer.width_of(use, sizes.button), writer.width / 2);
     const i32 button_left = writer.right() - inset - button;
     const i32 text_left = writer.left + inset + icon + writer.pixels(sizes.inline_gap);
     add_line(writer.text, items, {text_left, middle}, button_left - writer.pixels(sizes.button_gap) - text_left,

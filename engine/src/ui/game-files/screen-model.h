@@ -177,7 +177,7 @@ struct Model {
   std::string version_text;
   bool embedded = false;  // opened from the running game
 
-  bool can_pick_folders = false, can_pick_archives = false, can_copy_by_hand = false;
+  bool can_pick_folders = false, can_pick_archives = false, can_copy_by_hand = false, offer_demo = false;
   std::array<std::string, 8> platform_words;
 
   // The source.

@@ -75,7 +75,7 @@ void write_add_files(const Model& model, SheetContent& sheet, ActionList& button
   if (model.can_pick_archives) {
     buttons.add("CHOOSE ARCHIVES", Request::pick_archives, model.can_pick_folders ? secondary : primary, Glyph::file);
   }
-  if (model.can_pick_folders || model.can_pick_archives) {
+  if (model.offer_demo && (model.can_pick_folders || model.can_pick_archives)) {
     buttons.add("CHOOSE THE DEMO'S INSTALLER", Request::pick_installer, secondary, Glyph::disk);
   }
   buttons.add("CANCEL", Request::none, secondary);

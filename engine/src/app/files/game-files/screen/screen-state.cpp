@@ -4,6 +4,7 @@
 
 #include "app/files/game-files/source/space-need.h"
 #include "app/files/game-files/staging/staging-folder.h"
+#include "assets/demo-release.h"
 #include "ui/engine-settings/settings-keys.h"
 
 namespace zq::app {
@@ -28,6 +29,7 @@ State::State(const GameFilesScreenRequest& asked)
   model.can_pick_folders = capabilities & capability::pick_folders;
   model.can_pick_archives = capabilities & capability::pick_archives;
   model.can_copy_by_hand = capabilities & capability::copy_by_hand;
+  model.offer_demo = known(demo_1997());
   take_platform_words();
   go_home();
   if (!request.manage && model.banner == Banner::none && request.needed.default_folder) {
