@@ -38,7 +38,10 @@ std::optional<PickerAnswer> PickerMailbox::take() {
 // Another folder for what is going on: additions must not become a replacement of the whole game on the way.
 void State::pick_folder() {
   const bool at_home = model.step == Step::first_run || model.step == Step::manage;
-  if (!at_home) return show_picker(pick_kind == PickKind::additions_folder ? pick_kind : PickKind::game_folder);
+  if (!at_home) {
+    resume_after_pick = false;
+    return show_picker(pick_kind == PickKind::additions_folder ? pick_kind : PickKind::game_folder);
+  }
   resume_after_pick = held_state && model.banner == Banner::copy_stopped &&
                       (request.manage || held_state->kind == SourceKind::game_folder);
   replacing = resume_after_pick && held_state->mode == ImportMode::replace;
