@@ -157,7 +157,7 @@ void State::take_plan() {
   model.checked_can_start = scan_view.install && usable(*scan_view.install);
   model.checked_once_copied = scan_view.online_files;
   if (std::exchange(resume_after_pick, false) && held_state) return continue_with_plan(*held_state);
-  if (scan_view.failure != ScanSnapshot::Failure::too_large) return show_plan();
+  if (plan->bytes <= largest_usual_source) return show_plan();
   model.source_bytes = plan->bytes;
   show_problem(Problem::too_large);
 }

@@ -154,7 +154,6 @@ void SourceScan::Shared::plan_folder(bool beside) {
   std::optional<GameInstall> install = request.whole_source && !online ? inspect(plan) : std::nullopt;
   if (cancel) return fail(Failure::stopped);
   publish([&](ScanSnapshot& now) {
-    if (plan.bytes > largest_usual_source) now.failure = Failure::too_large;
     now.plan = std::make_shared<const ImportPlan>(std::move(plan));
     now.install = std::move(install);
     now.online_files = online;

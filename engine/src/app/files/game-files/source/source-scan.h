@@ -28,8 +28,7 @@ struct ScanSnapshot {
     stopped,  // or none
     unreadable,
     not_a_game,
-    not_demo_installer,
-    too_large  // comes with a plan
+    not_demo_installer
   };
   ScanPhase phase = ScanPhase::looking;
   u32 files = 0;  // so far
