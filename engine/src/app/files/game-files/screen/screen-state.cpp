@@ -174,7 +174,7 @@ void State::act(Outcome outcome) {
     case Request::stop_discard:
       discard_copy();
       tell_game_files("the copy stopped (discarded)");
-      if (model.banner == Banner::none) model.banner = Banner::nothing_added;
+      if (model.banner != Banner::copy_stopped) model.banner = Banner::nothing_added;
       return;
     case Request::discard_copy:
       return discard_copy();
