@@ -82,11 +82,12 @@ struct SheetPainter {
       case ItemRole::panel:
         painter.fill_rounded_rect(area, corner * scale, card_face);
         return painter.outline_rounded_rect(area, corner * scale, scale, rule);
-      case ItemRole::icon:
+      case ItemRole::icon: {
         if (item.on) painter.outline_rounded_rect(area, corner * scale, scale, rule);
-        return paint_glyph_or_mark(
-            item.glyph, middle_square(box, static_cast<i32>(0.6f * static_cast<f32>(std::min(box.width, box.height)))),
-            colour);
+        const f32 side = 0.6f * std::min(area.width, area.height);
+        const Area middle{area.x + (area.width - side) / 2, area.y + (area.height - side) / 2, side, side};
+        return paint_game_files_glyph(painter, item.glyph, middle, colour);
+      }
       case ItemRole::banner:
         painter.fill_rect(box, banner_face);
         painter.outline_rect(box, line_width(1), banner_edge);
