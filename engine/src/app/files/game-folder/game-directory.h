@@ -84,8 +84,8 @@ std::string dialog_location(const std::filesystem::path& folder);  // where a di
 
 std::filesystem::path preference_file(const std::optional<std::filesystem::path>& named);
 // Nobody should have to find a hidden file to be able to play again: a player's own preferences that can't be read get
-// another name, and start anew. Where they can't be renamed, it answers the file to use in their place.
-std::optional<std::filesystem::path> set_aside_damaged_preferences();
+// another name, and start anew. Where they can't be renamed, another file takes their place.
+void set_aside_damaged_preferences();
 std::optional<std::string> stored_game_directory(const platform::preferences::Map& preferences);
 void remember_game_directory(platform::preferences::Map& preferences, const std::filesystem::path& folder);
 std::filesystem::path chosen_mod_directory(const std::filesystem::path& named, bool base_game,

@@ -14,6 +14,8 @@ namespace fs = std::filesystem;
 constexpr const char* game_key = "zaqmire.game-directory";
 constexpr const char* mod_key = "zaqmire.mod-directory";
 
+std::optional<fs::path> stand_in;  // for the player's own preferences, kept for the whole process
+
 void remember(platform::preferences::Map& preferences, const char* key, const fs::path& folder) {
   preferences[key] = path_to_utf8(fs::absolute(folder).lexically_normal());
 }
@@ -51,13 +53,13 @@ std::string dialog_location(const fs::path& folder) {
 }
 
 fs::path preference_file(const std::optional<fs::path>& named) {
-  return named ? *named : platform::preferences::default_file();
+  return named ? *named : stand_in ? *stand_in : platform::preferences::default_file();
 }
 
-std::optional<fs::path> set_aside_damaged_preferences() {
+void set_aside_damaged_preferences() {
   const fs::path file = preference_file({});
   std::error_code error;
-  if (!fs::exists(file, error)) return {};
+  if (!fs::exists(file, error)) return;
   try {
     platform::preferences::load(file);
   } catch (const std::exception& problem) {
@@ -65,9 +67,8 @@ std::optional<fs::path> set_aside_damaged_preferences() {
     fs::rename(file, aside, error);
     std::fprintf(stderr, "zaqmire: the preferences start anew, for they cannot be read (%s); they are kept as %s\n",
                  problem.what(), path_to_utf8(error ? file : aside).c_str());
-    if (error) return aside;
+    if (error) stand_in = aside;
   }
-  return {};
 }
 
 std::optional<std::string> stored_game_directory(const platform::preferences::Map& preferences) {

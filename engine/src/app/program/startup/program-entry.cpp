@@ -131,7 +131,7 @@ int start(int argument_count, char** arguments, std::span<const RegisteredExtens
                              options.accept_unimplemented_hacks, stdout, stderr);
   }
   begin_log(options);
-  if (!options.preferences_file) options.preferences_file = set_aside_damaged_preferences();
+  if (!options.preferences_file) set_aside_damaged_preferences();
   const RunningCopy running_copy = take_part_of_running_copy(options);
   if (running_copy.handed_over) {
     std::fprintf(stderr, "zaqmire: the mod packages went to the copy already running\n");

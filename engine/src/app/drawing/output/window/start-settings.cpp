@@ -5,6 +5,7 @@
 
 #include "app/core/options/options.h"
 #include "app/drawing/renderer/tiers/tier-policy.h"
+#include "app/files/game-folder/game-directory.h"
 #include "platform/launchers/steam-deck.h"
 #include "platform/machine.h"
 #include "platform/storage/preferences.h"
@@ -29,8 +30,7 @@ ui::engine_settings::Inputs start_inputs(const Options& options, ScreenSize desk
 EngineSettings start_settings(const Options& options, ScreenSize desktop) {
   platform::preferences::Map preferences;
   try {
-    preferences = platform::preferences::load(options.preferences_file ? *options.preferences_file
-                                                                       : platform::preferences::default_file());
+    preferences = platform::preferences::load(preference_file(options.preferences_file));
   } catch (const std::exception& error) {
     std::fprintf(stderr, "zaqmire: the settings start at their defaults: %s\n", error.what());
   }

@@ -126,7 +126,7 @@ void load_preference_file(Runtime& runtime) {
   const Options& options = runtime.options;
   PreferenceStore& store = runtime.preferences.make();
   store.file = preference_file(options.preferences_file);
-  if (fs::exists(store.file) || options.preferences_file) {
+  if (fs::exists(store.file) || store.file != platform::preferences::default_file()) {
     store.values = store.known = platform::preferences::load(store.file);
   } else if (auto earlier = load_earlier(options.game_dir / earlier_file); !earlier.empty()) {
     store.values = std::move(earlier);
