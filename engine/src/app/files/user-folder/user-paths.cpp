@@ -41,13 +41,12 @@ bool names_film(std::string_view upper) {
 
 fs::path own_user_folder(const UserFolderChoice& choice, const platform::preferences::Map& preferences,
                          std::string& problem) {
-  const fs::path usual = usual_folder(choice, problem);
   if (choice.named && !choice.named->empty()) return plain_folder(absolute_or_same(*choice.named));
   if (const auto stored = preferences.find(stored_key); stored != preferences.end()) {
     const fs::path folder = path_from_utf8(stored->second);
     if (folder.is_absolute()) return plain_folder(folder);
   }
-  return plain_folder(usual);
+  return plain_folder(usual_folder(choice, problem));
 }
 
 fs::path plain_folder(const fs::path& path) {
