@@ -90,6 +90,20 @@ TEST_F(RuntimeWiring, TicksOfTheClockCountAsSimulationTimeUnlessAnExtensionSteps
   EXPECT_EQ(total, own);
 }
 
+TEST_F(RuntimeWiring, AMatchThatStoodForADayGoesOnThoughTheClockHasStartedOver) {
+  start_benchmark_skirmish(*runtime);
+  runtime->options.fixed_clock = false;
+  base::game_loop::Timing& timing = match_clock(*runtime).timing;
+  timing.last_clock = 2'000'000;
+  const u32 before = timing.tick;
+  for (const u64 milliseconds : {100'000, 100'034}) {
+    frame_clock(*runtime).fixed_time = milliseconds * 1'000'000;
+    take_frame_time(*runtime);
+    step_match_frame(*runtime);
+  }
+  EXPECT_EQ(timing.tick, before + 1);
+}
+
 TEST_F(RuntimeWiring, NoUnitIsPickedBehindTheMatchMenu) {
   start_benchmark_skirmish(*runtime);
   constexpr u16 picked_before = 7;  // no unit has this number yet

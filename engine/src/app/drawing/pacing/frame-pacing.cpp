@@ -102,7 +102,9 @@ void step_match_frame(Runtime& runtime) {
   const u32 before = timing.tick;
   const u32 now = static_cast<u32>(frame_clock_milliseconds(runtime));
   const u32 reading = base::game_loop::scaled_clock(now, match_clock_scale);
-  const bool behind = !ticks_make_time(runtime) && base::game_loop::scaled_clock_before(reading, timing.last_clock);
+  // Frames are paced and may run a little behind the clock. One that is further behind has started over.
+  constexpr u32 most_behind = 30;
+  const bool behind = !ticks_make_time(runtime) && timing.last_clock - reading - 1 < most_behind;
   const bool advance = match_clock_steps(runtime) && !behind;
   if (advance) advance_match_clock(runtime, now);
   present_frame_between_ticks(runtime, advance, before);
