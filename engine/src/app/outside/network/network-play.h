@@ -37,8 +37,6 @@ struct SharedMatch {
   std::optional<LoadingScreenScope> waiting;  // for the other machines
   base::game_loop::LagGuard lag_guard;
   u32 last_tick_ms = 0;
-  u8 awaited = no_player;  // whose machine is so far behind that the match slows down
-  u32 awaited_told_ms = 0;
   u32 refusals_told = 0;
   std::unique_ptr<session::demo::RecordingWriter> recording;
   std::string recording_trouble;  // which the player has not been told yet

@@ -18,7 +18,6 @@
 #include "app/screens/text/game-text.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
-#include "ui/hud/players/team-panels.h"
 
 namespace zq::app {
 namespace {
@@ -96,27 +95,6 @@ bool held_by_lag(NetworkPlay& play) {
   return step == LagStep::hold;
 }
 
-// A machine that has stood still comes back far behind, and the clock slows the others down until it has caught up.
-void tell_whom_the_match_awaits(Runtime& runtime, SharedMatch& shared) {
-  constexpr u32 slows_down = 1200, hardly_any_more = 1000;  // ticks
-  constexpr u32 reminder_ms = 20'000;
-  const auto& timing = match_clock(runtime).timing;
-  const net::NetMatch& match = shared.net;
-  const auto name = [&] { return ui::hud::player_name(runtime.match->world.players[shared.awaited]); };
-  if (timing.peer_lag > slows_down) {
-    const u8 awaited = match.seats[static_cast<u8>(timing.slowest_peer) % player_count].machine;
-    const bool told = awaited == shared.awaited && match.now() - shared.awaited_told_ms < reminder_ms;
-    if (told || awaited >= player_count) return;
-    shared.awaited = awaited;
-    shared.awaited_told_ms = match.now();
-    match.host.notice(translate_ui("The match waits for") + " " + name());
-  } else if (shared.awaited != no_player && timing.peer_lag < hardly_any_more) {
-    const net::NetSeat& seat = match.seats[shared.awaited];
-    if (!seat.gone && !seat.silent) match.host.notice(name() + " " + translate_ui("has caught up"));
-    shared.awaited = no_player;
-  }
-}
-
 // If a beaten host left those who need him to reach each other, the match would end for all.
 bool host_stays(const NetworkPlay& play) {
   return play.shared->net.rules.host_stays || !net_connection_apart(*play.connection).empty();
@@ -163,7 +141,6 @@ void net_frame(NetworkPlay& play) {
   if (shared.waiting) enter_match(play);
   tell_recording_trouble(runtime, shared);
   net_match_fill_peer_clocks(match, match_clock(runtime).timing);
-  tell_whom_the_match_awaits(runtime, shared);
   follow_mirror_ticks(runtime, match);
   share_cameras(runtime, match);
   share_whiteboard(runtime, match);
