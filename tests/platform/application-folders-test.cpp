@@ -47,7 +47,7 @@ TEST_F(ApplicationFolders, FollowTheUsersChoice) {
   setenv("XDG_DATA_HOME", "/data", 1);
   EXPECT_EQ(data_directory(), "/data/HalveksBrunmark");
   fs::create_directory(folder / ".config");
-  std::ofstream{folder / ".config/user-dirs.dirs"} << "XDG_DOCUMENTS_DIR=\"$HOME/Dokumente\"\n";
+  std::ofstream{folder / ".config/user-dirs.dirs"} << "XDG_DOCUMENTS_DIR=\"$HOME//Dokumente\"\n";
   EXPECT_EQ(documents_directory(), folder / "Dokumente");
 }
 

@@ -56,7 +56,7 @@ std::optional<fs::path> documents_line(std::string_view line, const fs::path& ho
   const auto folder = quoted_rest(line);
   if (!folder) return std::nullopt;
   if (!below_home) return fs::path{*folder};
-  return folder->empty() ? home : home / *folder;
+  return folder->empty() ? home : home / fs::path{*folder}.relative_path();
 }
 
 }  // namespace
