@@ -34,7 +34,7 @@ bool sample_process_memory(void*, MemorySample* sample) {
 bool sample_host_heap_use(HostHeapUse* use) {
   if (!use) return false;
   const auto heaps = mallinfo2();
-  *use = {heaps.uordblks + heaps.hblkhd, 0};
+  *use = {heaps.uordblks + heaps.hblkhd};
   return true;
 }
 

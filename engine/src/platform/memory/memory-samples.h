@@ -22,7 +22,6 @@ struct MemorySample {
 
 struct HostHeapUse {
   u64 bytes = 0;
-  u64 blocks = 0;  // 0 where the system does not count them
 };
 
 struct SystemMemorySample {

@@ -30,8 +30,8 @@ void sample_mod_switch_memory(ModSwitchMemory& memory, u32 pass) {
   platform::sample_process_memory(nullptr, &process);
   memory.heap_in_use.resize(std::max<std::size_t>(memory.heap_in_use.size(), pass + 1));
   memory.heap_in_use[pass] = heap.bytes;
-  std::printf("mod switch check: run %u, heap in use %llu KiB in %llu blocks, working set %llu KiB\n", pass,
-              static_cast<unsigned long long>(heap.bytes / 1024), static_cast<unsigned long long>(heap.blocks),
+  std::printf("mod switch check: run %u, heap in use %llu KiB, working set %llu KiB\n", pass,
+              static_cast<unsigned long long>(heap.bytes / 1024),
               static_cast<unsigned long long>(process.resident_now / 1024));
 }
 
