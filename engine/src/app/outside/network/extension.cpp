@@ -21,6 +21,7 @@
 #include "app/outside/network/starting/shared-start.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/frontend-services.h"
+#include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/runtime-services.h"
 #include "ui/hud/players/team-panels.h"
@@ -49,9 +50,10 @@ const char* leave_reason(const World& game) {
   return code ? room::reject_reason_text(code) : nullptr;
 }
 
-CloseObservation close_observation(const Runtime& runtime) {
+CloseObservation close_observation(Runtime& runtime) {
   const NetworkPlay* play = NetworkPlay::find(runtime);
-  return {.match_running = (play && net_match_active(*play)) || runtime.match};
+  return {.app_mode = frontend_session(runtime).background.app_mode,
+          .match_running = (play && net_match_active(*play)) || runtime.match};
 }
 
 bool leave_game(NetworkPlay& play, bool with_reason) {
