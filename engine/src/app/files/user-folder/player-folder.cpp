@@ -13,7 +13,6 @@
 #include "app/files/user-folder/opened-files.h"
 #include "app/files/user-folder/user-paths.h"
 #include "app/screens/frontend/preferences/preference-host.h"
-#include "app/screens/settings/profile-layers.h"
 #include "data/mods/mod-profile.h"
 #include "platform/environment.h"
 
@@ -112,9 +111,8 @@ void move_earlier_files(Runtime& runtime) {
 const fs::path& user_folder(const Runtime& runtime) { return runtime.user_folder.get()->folder; }
 
 std::string_view files_mod_id(const Runtime& runtime) {
-  const auto* profile = mod_profile(runtime);
-  const bool of_mod = profile && profile->id != data::mod_profile::base_game_id;  // not just the player's own changes
-  return of_mod ? std::string_view{profile->id} : std::string_view{};
+  const auto& profile = runtime.options.mod_profile;  // without the player's own changes
+  return profile ? std::string_view{profile->id} : std::string_view{};
 }
 
 fs::path saves_folder(const Runtime& runtime) { return saves_folder(user_folder(runtime), files_mod_id(runtime)); }
