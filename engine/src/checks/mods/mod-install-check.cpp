@@ -291,7 +291,8 @@ struct InstallCheck : InstallDriver {
   void run_3() {
     expect_change("the roll back", {3, "rolled back"}, {4, "fourth"}, "is back to 1.0 revision 3",
                   "the roll back was not told");
-    fs::rename(mod, mods / ".zqmod-old-example-mod");
+    std::error_code ignored;  // the next run finds out
+    fs::rename(mod, mods / ".zqmod-old-example-mod", ignored);
     request_soft_restart(runtime.state);
     std::puts("mod install check: run 3 left the mod's folder as a stop mid-replace would");
   }

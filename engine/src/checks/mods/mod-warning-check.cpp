@@ -201,7 +201,7 @@ struct WarningCheck {
         "[UNITINFO]\r\n{\r\n\tUnitName=" + commander + ";\r\n\tVersion=1.0;\r\n\tCopyright=A made-up line;\r\n}\r\n",
         "the dropped profile's unit file could not be written");
 
-    const std::string place = data::defs::data_path(DataDirectory::gamedata, "sidedata.tdf");
+    const std::string place = data::defs::data_path(DataDirectory::gamedata, "SIDEDATA.TDF");
     const auto bytes = runtime.assets.load_file_contents(place);
     require_warning(bytes.has_value(), "the game has no SIDEDATA");
     const std::string sides{bytes->begin(), bytes->end()};

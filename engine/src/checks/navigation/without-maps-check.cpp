@@ -141,6 +141,7 @@ struct WithoutMapsCheck : ScreenDriver {
     play_while(Screen::match);
     require_screen(Screen::campaign_end, "the won last mission did not end");
     play_while(Screen::campaign_end);
+    require(runtime.state.screen != Screen::campaign_end, "the end screen did not leave for the main menu");
     require_screen(Screen::main_menu, "the campaign's end did not return to the main menu");
     notice("the campaign's end showed no notice");
     snapshot("native-campaign-complete.ppm");

@@ -299,7 +299,8 @@ void check_saved_games_unavailable(const DialogDriver& saves) {
   DialogDriver driver{runtime, "navigation check without maps"};
   exercise_click(runtime, "SINGLE");
   driver.require_screen(Screen::single_player, "SINGLE did not open SINGLE.GUI");
-  driver.require(widget(runtime, "LoadGame") && driver.button("LoadGame").grayedout, "Load Game is not grayed out");
+  driver.require(widget(runtime, "LoadGame"), "SINGLE.GUI has no Load Game");
+  driver.require(driver.button("LoadGame").grayedout, "Load Game is not grayed out");
   driver.click("LoadGame");
   driver.require(runtime.state.screen == Screen::single_player && !dialogs::dialog_count(),
                  "a grayed-out Load Game took a press");
