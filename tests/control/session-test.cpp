@@ -1,5 +1,5 @@
 // Sessions under local control: epochs, the command queue, lifecycle commands and the catalogue.
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
 
 #include "app/match/menus/pause-menu.h"
 #include "app/screens/campaign/briefing.h"
@@ -160,23 +160,23 @@ TEST_F(ControlSession, ListsWhatCanBeStarted) {
   EXPECT_EQ(integer_at(plateau, "width"), 4096);
   EXPECT_EQ(json_at(client->ask("catalog.maps", R"({"offset":99})"), "items"), "[]");
 
-  const std::string_view torn =
-      "[HEADER]{CampaignSide=ARM;}[MISSION0]{MissionName=No map;}[MISSION1]{MissionFile=b.ota;}";
-  std::filesystem::create_directories(folder / "more/camps");
-  write_file(folder / "more/camps/zz.tdf", {torn.begin(), torn.end()});
-  constexpr std::string_view camps[] = {"camps/*.tdf"};
-  assets.prepend_loose_overlay(folder / "more", camps);
   const Node campaigns = client->ask("catalog.campaigns");
-  EXPECT_THAT(compact_json(campaigns), testing::HasSubstr(R"("missions":[{"id":"b.ota","index":1,)"));
   EXPECT_EQ(text_at(campaigns, "items.1.missions.0.title"), "1: First Light");
-  ASSERT_EQ(json_at(campaigns, "items.3.factions"), R"(["core"])");
+  ASSERT_EQ(json_at(campaigns, "items.2.factions"), R"(["core"])");
   const Result started =
       client->carry_out("session.start_mission",
-                        filled(R"({"campaign":%,"mission":1,"difficulty":2})", json_at(campaigns, "items.3.id")));
+                        filled(R"({"campaign":%,"mission":1,"difficulty":2})", json_at(campaigns, "items.2.id")));
   ASSERT_EQ(started.message, "");
   EXPECT_EQ(match().world.setups[0].side, 1);
   EXPECT_EQ(match().world.ai_difficulty, 2);
   EXPECT_EQ(text_at(client->carry_out("session.restart").value, "map"), text_at(started.value, "map"));
+
+  const std::string_view torn = "[HEADER]{CampaignSide=ARM;}[MISSION0]{MissionName=No map;}";
+  std::filesystem::create_directories(folder / "more/camps");
+  write_file(folder / "more/camps/zz.tdf", {torn.begin(), torn.end()});
+  constexpr std::string_view camps[] = {"camps/*.tdf"};
+  assets.prepend_loose_overlay(folder / "more", camps);
+  EXPECT_EQ(client->call("catalog.campaigns").message, "installed campaign mission is incomplete: zz");
 }
 
 TEST_F(ControlSession, ReturnsToTheMenuWhenAMapHasGone) {

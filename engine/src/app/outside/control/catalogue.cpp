@@ -54,17 +54,18 @@ Node map_item(Runtime& runtime, const std::string& name) {
                  {"water", boolean(water)}});
 }
 
-// Those that have a map, with their numbers in the campaign's file; none when that is damaged.
 Node missions_of(Runtime& runtime, const std::string& name) {
   data::campaign::CampaignFile campaign;
   campaign_file_init(campaign);
-  Node missions = array();
-  if (!campaign_load_file(campaign, campaign_env(runtime), name)) return missions;
+  if (!campaign_load_file(campaign, campaign_env(runtime), name)) {
+    throw std::runtime_error("installed campaign failed to load: " + name);
+  }
   const char* language = game_language(runtime.language.get());
+  Node missions = array();
   for (i32 index = 0, count = campaign_count_missions(campaign); index < count; ++index) {
     const auto file = campaign_mission_file(campaign, index);
     const auto title = campaign_mission_title(campaign, index, language ? language : "");
-    if (!file || !title) continue;
+    if (!file || !title) throw std::runtime_error("installed campaign mission is incomplete: " + name);
     append(missions,
            object({{"id", string(as_utf8(*file))}, {"index", integer(index)}, {"title", game_text(runtime, *title)}}));
   }
