@@ -40,7 +40,7 @@ void animate_start(Lobby& lobby, Panel& panel) {
   const u32 now = lobby_now(lobby);
   const bool ready = lobby_ready_to_start(lobby), agreed = unit_sync_complete(lobby);
   if (lobby.start_counter > 0 && lobby.start_counter < last_start_frame && lobby_clock_passed(now, lobby.start_timer)) {
-    lobby.start_timer = now + start_frame_ticks;
+    lobby.start_timer = std::min(lobby.start_timer, now) + start_frame_ticks;
     if (++lobby.start_counter == start_click_frame) lobby_sound(lobby, "Panel");
   }
   if (ready && lobby.start_counter == 0) {
