@@ -45,6 +45,8 @@ TEST(ControlBetweenMachines, StartsAMatchOfItsOwnFromABattleRoom) {
   Machine ada{"Ada", free_port(), {"--control-socket", sockets / "ada.sock"}};
   ada.host();
   ControlClient client{sockets / "ada.sock"};
+  EXPECT_EQ(client.carry_out("session.load", R"({"filename":"none.sav"})").code, "operation_failed");
+  EXPECT_EQ(ada.ask("screen"), "battle_room");
   constexpr const char* duel =
       R"({"map":"Lowland","faction":"arm","enemy_faction":"core","opponents":1,"difficulty":0,"unit_limit":250})";
   EXPECT_EQ(client.carry_out("session.start_skirmish", duel).message, "");

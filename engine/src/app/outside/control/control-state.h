@@ -41,7 +41,6 @@ u32 local_control_tick(Runtime&);  // 0 without a match
 
 // --- lifecycle.cpp ---
 bool lifecycle_method(std::string_view method);
-void leave_battle_room(Runtime&);  // else a match that begins would count as one with its machines
 local_control::Result local_control_lifecycle(Runtime&, const local_control::Request& request);  // between frames
 
 // --- catalogue.cpp ---

@@ -140,7 +140,6 @@ Result load_game(Runtime& runtime, const Request& request) {
   if (paused && !bool_value(paused)) return bad_pause_option();
   const auto name = saved_game_name(request);
   if (!name) return bad_file_name();
-  leave_battle_room(runtime);
   if (!load_saved_game(runtime, game_file_path(runtime, "SAVEGAME\\" + *name, SavePathUse::reading))) {
     return as_the_game_says(runtime);
   }
@@ -224,10 +223,6 @@ constexpr struct Operation {
 };
 
 }  // namespace
-
-void leave_battle_room(Runtime& runtime) {
-  if (current_extension_state(runtime) & network_session) load(runtime, Screen::main_menu);
-}
 
 bool lifecycle_method(std::string_view method) { return std::ranges::count(operations, method, &Operation::method); }
 

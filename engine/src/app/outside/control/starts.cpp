@@ -15,6 +15,7 @@
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/selected-map.h"
+#include "app/screens/frontend/screen-loading.h"
 #include "app/screens/mods/start-gaps.h"
 #include "app/screens/settings/next-game.h"
 #include "app/screens/settings/profile-layers.h"

@@ -5,6 +5,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/render.h"
 #include "app/match/console/match-options.h"
+#include "app/match/match-clock.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-services.h"
@@ -87,6 +88,10 @@ void load(Runtime& runtime, Screen screen) {
   view.focus_index = frontend_panel_focus(view.resources.layout, FrontendView::none, first);
   switch_output_mode(runtime);
   rebuild_surface(runtime);
+}
+
+void leave_battle_room(Runtime& runtime) {
+  if (current_extension_state(runtime) & network_session) load(runtime, Screen::main_menu);
 }
 
 void run_frontend_states(Runtime& runtime) {

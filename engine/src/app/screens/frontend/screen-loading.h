@@ -8,6 +8,7 @@ namespace zq::app {
 class Runtime;
 
 void load(Runtime&, Screen);
+void leave_battle_room(Runtime&);  // else a match that begins would count as one with its machines
 // One pass of the front end's states.
 void run_frontend_states(Runtime&);
 

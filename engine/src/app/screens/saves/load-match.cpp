@@ -309,6 +309,7 @@ std::string load(Runtime& runtime, const std::filesystem::path& path, bool& left
   check_content(runtime, bank, kind, continuity);
 
   left = true;
+  leave_battle_room(runtime);
   leave_what_runs(runtime);
   if (skirmish) {
     load_skirmish(runtime, bank, *skirmish, continuity);
