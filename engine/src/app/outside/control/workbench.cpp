@@ -65,6 +65,7 @@ Result move_camera(Runtime& runtime, const Node& params) {
     return failure("invalid_params", "center needs integer world x and z inside the map");
   }
   const MapSize visible = visible_map_size(runtime);
+  stop_match_tracking(runtime);
   set_camera(runtime, {static_cast<i32>(x) - visible.width / 2, static_cast<i32>(z) - visible.height / 2});
   return camera_document(runtime);
 }
@@ -84,7 +85,10 @@ Result set_selection(Runtime& runtime, MatchAdapter& adapter, const Node& params
     return handles ? std::ranges::count(slots, unit.index) > 0 : unit.type_index == type;
   });
   const u16 lead = pointer_state(runtime).primary_unit;
-  if (bool_value(focus) == true && lead != 0) center_camera_on_unit(runtime, lead);
+  if (bool_value(focus) == true && lead != 0) {
+    stop_match_tracking(runtime);
+    center_camera_on_unit(runtime, lead);
+  }
   return adapter.query("selection.get", object());
 }
 
