@@ -252,7 +252,7 @@ TEST(ControlledGame, DoesNotStartWithItsSocketInAFolderThatOthersMayEnter) {
   fs::permissions(home.path(), fs::perms{0755});
   StartedProgram game{{"HalveksBrunmark", "--windowless-control", "--control-socket", home / "game.sock"}, home.path()};
   EXPECT_EQ(game.finish(), 1);
-  EXPECT_THAT(game.output(), HasSubstr("local game control: Control directory must have an owner-only"));
+  EXPECT_THAT(game.output(), HasSubstr("local game control: Control directory must be owner-only"));
 }
 
 TEST(ControlledGame, PassesItsTerminalSessionCheck) {

@@ -163,7 +163,7 @@ TEST_F(ControlServer, OpensOnlyInSafePlaces) {
       {folder / "shared/own/a.sock", "Control path must be absolute"},
       {folder / "missing/a.sock", "Control path must be absolute"},
       {folder / "own/a.", "Control filename is invalid"},
-      {folder / "open/a.sock", "Control directory must have an owner-only"},
+      {folder / "open/a.sock", "Control directory must be owner-only"},
       {path, "Control or discovery path already exists"},
       {folder / "own/taken.sock", "Control or discovery path already exists"},
       {folder / "own/half.sock", "Cannot publish"},

@@ -12,7 +12,6 @@ namespace fs = std::filesystem;
 using Clock = std::chrono::steady_clock;
 using Status = Transfer::Status;
 
-// Programs that steer the game know its texts, so these speak of Windows on every system, as those of the endpoint do.
 bool refuse(std::string& error, std::string_view text) {
   error = text;
   return false;
@@ -95,8 +94,8 @@ bool Client::connect(const fs::path& path, std::string& error, u64 server, Timeo
                      path.native().find('\0') == std::string::npos;
   if (!plain || !PrivateFolder::open(path.parent_path(), false, &refusal)) {
     return refuse(error, refusal == FolderRefusal::unsafe_way
-                             ? "control path must be absolute and contain no reparse points"
-                             : "control directory must have an owner-only Windows ACL");
+                             ? "control path must be absolute without links or folders that others may change"
+                             : "control directory must be owner-only");
   }
   const auto deadline = Clock::now() + timeout;
   // A socket whose queue of callers is full says so at once.
@@ -105,7 +104,7 @@ bool Client::connect(const fs::path& path, std::string& error, u64 server, Timeo
     std::this_thread::sleep_for(Timeout{1});
   }
   if (connected() && server != 0 && pipe_.peer_process() != server) close();
-  return connected() || refuse(error, "cannot connect to a private control pipe owned by the same Windows user");
+  return connected() || refuse(error, "cannot connect to a private control pipe owned by the same user");
 }
 
 bool Client::call(std::string_view method, const Node& params, std::optional<u64> epoch, Response& response,

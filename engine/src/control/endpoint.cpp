@@ -12,8 +12,8 @@ namespace {
 namespace fs = std::filesystem;
 using kry::content::files::FolderRefusal;
 
-// Here as in the client the texts speak of Windows on every system: programs that steer the game know them.
-constexpr const char* unsafe_path = "Control path must be absolute without dot components or reparse points";
+constexpr const char* unsafe_path =
+    "Control path must be absolute without dot components, links or folders that others may change";
 
 std::optional<std::string> new_instance_id() {
   u8 bytes[16];
@@ -25,9 +25,10 @@ std::optional<PrivateFolder> default_folder(const fs::path& directory, std::stri
   FolderRefusal refusal{};
   auto folder = PrivateFolder::open(directory, true, &refusal);
   if (folder) return folder;
-  error = refusal == FolderRefusal::unsafe_way    ? "control directory must have a local path without reparse points"
-          : refusal == FolderRefusal::not_created ? "cannot create the private Windows control directory"
-                                                  : "control directory must have an owner-only Windows ACL";
+  error = refusal == FolderRefusal::unsafe_way
+              ? "control directory must have a path without links or folders that others may change"
+          : refusal == FolderRefusal::not_created ? "cannot create the private control directory"
+                                                  : "control directory must be owner-only";
   return std::nullopt;
 }
 
@@ -41,7 +42,7 @@ std::optional<PrivateFolder> folder_of(const fs::path& socket_path, std::string&
   } else if (name.empty() || name.find(':') != name.npos || name.ends_with('.') || name.ends_with(' ')) {
     error = "Control filename is invalid";
   } else if (!folder) {
-    error = "Control directory must have an owner-only Windows ACL";
+    error = "Control directory must be owner-only";
   }
   return error.empty() ? std::move(folder) : std::nullopt;
 }
@@ -81,7 +82,7 @@ std::string Endpoint::announce(const Server::Config& config, const Info& info) {
     return "Control or discovery path already exists or cannot be checked";
   }
   if (const int error = listener_.listen(folder_, socket_name)) {
-    return "Cannot create a private local control pipe (Windows error " + std::to_string(error) + ")";
+    return "Cannot create a private local control pipe (error " + std::to_string(error) + ")";
   }
   socket_name_ = socket_name;
 
