@@ -148,7 +148,12 @@ TEST_F(ControlServer, ServesNoOtherUser) {
 }
 
 TEST_F(ControlServer, OpensOnlyInSafePlaces) {
-  for (const auto& [name, rights] : {std::pair{"open", 0750}, {"shared", 0777}, {"shared/own", 0700}, {"own", 0700}}) {
+  for (const auto& [name, rights] : {std::pair{"open", 0750},
+                                     {"shared", 0777},
+                                     {"shared/own", 0700},
+                                     {"group", 0775},
+                                     {"group/own", 0700},
+                                     {"own", 0700}}) {
     fs::create_directory(folder / name);
     fs::permissions(folder / name, fs::perms(rights));
   }
@@ -175,6 +180,9 @@ TEST_F(ControlServer, OpensOnlyInSafePlaces) {
   }
   EXPECT_EQ(read_tree(folder / "own"), before);
   EXPECT_EQ(std::distance(fs::directory_iterator{folder / "own"}, {}), 2);
+  fs::permissions(folder.path(), fs::perms{0755});
+  EXPECT_EQ(refusal_of(folder / "group/own/a.sock"), "") << "a usual umask lets the group write above";
+  fs::permissions(folder.path(), fs::perms{0700});
 
   std::string error;
   EXPECT_FALSE(server.open(error));

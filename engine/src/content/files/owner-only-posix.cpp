@@ -22,25 +22,22 @@ bool is_normal(const fs::path& path) {
 fs::path without_last_separator(const fs::path& path) { return path.has_filename() ? path : path.parent_path(); }
 
 // In a sticky folder, such as /tmp, everybody may create entries but only their owner may remove or rename them.
-// `closed`: a folder above lets nobody else in. Below it a group may write, which is how Debian 13 makes folders.
-bool trusted_folder(const Descriptor& folder, bool closed) {
+// The user's group may write, which is how many systems make folders.
+bool trusted_folder(const Descriptor& folder) {
   struct stat status;
   if (fstat(folder.handle(), &status) != 0 || !S_ISDIR(status.st_mode)) return false;
   if (status.st_uid != 0 && status.st_uid != geteuid()) return false;
-  const mode_t shared = closed ? S_IWOTH : S_IWGRP | S_IWOTH;
-  return !(status.st_mode & shared) || (status.st_mode & S_ISVTX);
+  return !(status.st_mode & S_IWOTH) || (status.st_mode & S_ISVTX);
 }
 
 Descriptor walk_to(const fs::path& path) {
   if (!is_normal(path)) return Descriptor{};
   Descriptor folder{open("/", O_PATH | O_DIRECTORY | O_CLOEXEC)};
-  bool closed = false;
   for (const fs::path& name : without_last_separator(path).relative_path()) {
-    if (!trusted_folder(folder, closed)) return Descriptor{};
-    closed = closed || owner_only(folder);
+    if (!trusted_folder(folder)) return Descriptor{};
     folder = relative_open(folder, name, O_PATH | O_DIRECTORY);
   }
-  return trusted_folder(folder, closed) ? std::move(folder) : Descriptor{};
+  return trusted_folder(folder) ? std::move(folder) : Descriptor{};
 }
 
 bool is_owner_only_file(const struct stat& status) {

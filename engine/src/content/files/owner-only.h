@@ -10,7 +10,7 @@
 namespace kry::content::files {
 
 // The path is absolute and lexically normal, and no link lies on it. Each folder on it belongs to the user or to root,
-// and others can't exchange what it holds.
+// and not everybody can exchange what it holds.
 bool safe_directory_chain(const std::filesystem::path& path);
 
 // It belongs to the user and gives group and others no right. A file must also be a plain one with a single name.
