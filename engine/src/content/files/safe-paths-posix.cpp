@@ -2,7 +2,9 @@
 #ifndef _WIN32
 #include <dirent.h>
 #include <fcntl.h>
+#include <linux/magic.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -29,7 +31,19 @@ struct stat status_of(const Descriptor& entry) {
   return status;
 }
 
-bool plain_file(const struct stat& status) { return S_ISREG(status.st_mode) && status.st_nlink == 1; }
+// The drivers of such disks may count a file's short name as a link of its own.
+bool counts_short_names(const Descriptor& entry) {
+  constexpr long ntfs_magic = 0x5346544E, ntfs3_magic = 0x7366746E;
+  struct statfs disk;
+  return fstatfs(entry.handle(), &disk) == 0 &&
+         (disk.f_type == FUSE_SUPER_MAGIC || disk.f_type == ntfs_magic || disk.f_type == ntfs3_magic);
+}
+
+// `opened`: the file or its folder. What is written to may have no second name on any disk.
+bool plain_file(const struct stat& status, const Descriptor& opened) {
+  const bool only_read = (fcntl(opened.handle(), F_GETFL) & O_ACCMODE) == O_RDONLY;
+  return S_ISREG(status.st_mode) && (status.st_nlink == 1 || (only_read && counts_short_names(opened)));
+}
 
 Descriptor open_root() {
   Descriptor root{open("/", O_PATH | O_DIRECTORY | O_CLOEXEC)};
@@ -68,7 +82,7 @@ EntryKind kind_at(const Descriptor& directory, const std::string& name) {
   }
   if (S_ISLNK(status.st_mode)) return EntryKind::link;
   if (S_ISDIR(status.st_mode)) return EntryKind::directory;
-  if (!plain_file(status)) throw refused_entry();
+  if (!plain_file(status, directory)) throw refused_entry();
   return EntryKind::file;
 }
 
@@ -110,7 +124,7 @@ Descriptor file_at(const Descriptor& directory, const std::string& name, int fla
 
 zq::u64 checked_size(const Descriptor& file) {
   const struct stat status = status_of(file);
-  if (!plain_file(status)) throw refused_entry();
+  if (!plain_file(status, file)) throw refused_entry();
   return static_cast<zq::u64>(status.st_size);
 }
 
