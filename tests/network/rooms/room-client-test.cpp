@@ -1,5 +1,8 @@
 // The program kry-room and the room panel, against a room service with its relay.
 #include <gmock/gmock.h>
+#include <pty.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <fstream>
 
@@ -79,7 +82,20 @@ TEST_F(RoomClient, ATerminalObeysNoService) {
   const auto answer = [](const std::string&) { return "HTTP/1.1 200 OK\r\n\r\n[\"\x1b[2J\u009b2J\n\xFFÄ\"]"; };
   const HttpsServer liar{make_certificate(&root), answer, {}};
   EXPECT_EQ(room({"list", "--server", liar.origin()}), 0);
-  EXPECT_EQ(output, "[\" [2J 2J\n Ä\"]\n");
+  EXPECT_EQ(output, "[\"\x1b[2J\u009b2J\n\xFFÄ\"]\n") << "as it came";
+
+  int terminal = -1;
+  const std::string program = program_folder() / "kry-room", origin = liar.origin();
+  const pid_t child = forkpty(&terminal, nullptr, nullptr, nullptr);
+  if (child == 0) {
+    execl(program.c_str(), "kry-room", "list", "--server", origin.c_str(), "--ca", bundle.c_str(), nullptr);
+    _exit(127);
+  }
+  std::string shown;
+  for (char part = 0; read(terminal, &part, 1) == 1;) shown += part;
+  waitpid(child, nullptr, 0);
+  close(terminal);
+  EXPECT_EQ(shown, "[\" [2J 2J\r\n Ä\"]\r\n");
 }
 
 TEST_F(RoomClient, EveryRefusalEndsWithItsText) {

@@ -1,5 +1,7 @@
 #include "network/rooms/room-command-line.h"
 
+#include <unistd.h>
+
 #include <iostream>
 #include <map>
 #include <span>
@@ -64,7 +66,11 @@ std::string readable(std::string_view text) {
 }
 
 void run_command(std::string_view command, RoomOptions options) {
-  if (command == "list") return void(std::cout << readable(list_rooms(options)) << '\n');
+  if (command == "list") {
+    const std::string rooms = list_rooms(options);
+    std::cout << (isatty(STDOUT_FILENO) ? readable(rooms) : rooms) << '\n';
+    return;
+  }
   require(command == "create" || command == "join", "Expected list, create or join");
   options.create = command == "create";
   const JoinedRoom joined = join_room(options);
