@@ -129,7 +129,7 @@ TEST_F(Importer, TheProgramFindsTheGameWithoutADisplay) {
   EXPECT_THAT(help.output(), StartsWith("Usage: kry-importer"));
   std::string message;
   EXPECT_FALSE(windows::launch_game(home / "none", home, message));
-  EXPECT_EQ(message, "The game could not start (Windows error 2).");
+  EXPECT_EQ(message, "The game could not start (error 2).");
 }
 
 // A script stands beside a copy of the importer, and tells how it was started. That may be more than once.

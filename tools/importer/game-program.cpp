@@ -38,7 +38,7 @@ bool launch_game(const fs::path& program, const fs::path& game_folder, std::stri
   const bool started =
       zq::platform::start_detached(program, {"--remember-game-dir", fs::absolute(game_folder).string()},
                                    program.parent_path(), error) != 0;
-  message = started ? "" : "The game could not start (Windows error " + std::to_string(error) + ").";
+  message = started ? "" : "The game could not start (error " + std::to_string(error) + ").";
   return started;
 }
 
