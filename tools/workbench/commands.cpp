@@ -148,8 +148,7 @@ void WindowsWorkbench::game_command(int control) {
       if (controller_.model && !link_.show_type(controller_.model->key, error)) report(error);
       return;
     case id::choose_game:
-      if (const auto program =
-              forms::open_file(&window_, "Choose the game's program, HalveksBrunmark", {{"All files", "*.*"}})) {
+      if (const auto program = forms::open_file(&window_, "Choose the game executable", {{"All files", "*.*"}})) {
         game_ = *program;
         report("Game executable selected. Launch explicitly or link an existing --workbench instance.");
       }

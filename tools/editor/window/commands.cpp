@@ -85,7 +85,7 @@ void launch(App& app, const fs::path& package) {
 void playtest(App& app) {
   if (!app.controller.catalog) throw std::runtime_error("Choose game data on the Content tab before playtesting");
   if (std::error_code ignored; !fs::is_regular_file(app.game_executable, ignored)) {
-    const auto chosen = forms::open_file(&app.window, "Choose the game's program, HalveksBrunmark", {all_files});
+    const auto chosen = forms::open_file(&app.window, "Choose the game executable", {all_files});
     if (!chosen) return;
     app.game_executable = *chosen;
     app.save_preferences();
