@@ -245,7 +245,6 @@ void Controller::adopt(Document other, std::string name) {
   other.path.clear();
   other.checkpoint(std::move(name));
   other.finish_edit();
-  other.saved_revision = UINT64_MAX;  // no step of it is saved
   document = std::move(other);
   schema = 0;
 }

@@ -66,8 +66,11 @@ void App::offer_recovery() {
     return load_initial_content();
   }
   run({.label = "Recovering editing session",
-       .work = [this](native::Controller& copy,
-                      auto&) { copy.adopt(Document::open(recovery_path), "Recover editing session"); },
+       .work =
+           [this](native::Controller& copy, auto&) {
+             copy.adopt(Document::open(recovery_path), "Recover editing session");
+             copy.document.saved_revision = UINT64_MAX;  // no step of it is saved
+           },
        .reset_camera = true,
        .continuation = [this] { load_initial_content(); }});
 }
