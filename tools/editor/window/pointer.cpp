@@ -125,7 +125,11 @@ void App::paint() {
 
 bool App::pointed(const PointerEvent& event) {
   if (busy) {
-    if (!job.reset_camera) waiting_events.push_back(event);  // on another map the stroke would mean something else
+    const bool begins_stroke = event.kind == Pointer::left_down && !event.alt;
+    const bool continues_stroke =
+        !waiting_events.empty() && (event.kind == Pointer::move || event.kind == Pointer::left_up);
+    // On another map the stroke would mean something else.
+    if (!job.reset_camera && (begins_stroke || continues_stroke)) waiting_events.push_back(event);
     return true;
   }
   try {
