@@ -49,7 +49,7 @@ Node campaign_of(const State& state, const std::string& mission_name) {
   for (std::size_t i = 0; i < state.following.size(); ++i) {
     Node& mission = root.child("MISSION" + to_string(i + 1));
     mission.set("MissionFile", state.following[i] + ".ota");
-    mission.set("MissionName", state.following[i]);  // saved games find their mission by it
+    mission.set("MissionName", state.following[i]);  // else the game lists it as "Error -- Unnamed Mission"
   }
   return root;
 }
