@@ -54,9 +54,10 @@ std::optional<std::string> take_scripted_answer(const std::string& question) {
 Answer message_box(Form* owner, const std::string& title, const std::string& text, Ask ask, bool error) {
   if (const auto scripted = take_scripted_answer(text)) return answer_named(*scripted);
   const int lines = lines_of(text), text_height = std::clamp(lines + 1, 2, most_lines) * line_height;
-  const int sign_width = error ? 28 : 0;
+  const char* sign = error ? "\u26A0" : ask != Ask::ok ? "?" : nullptr;
+  const int sign_width = sign ? 28 : 0;
   Form form{{.title = title, .w = box_width, .h = text_height + button_height + 3 * margin, .modal = true}};
-  if (error) form.add(text_id + 1, Kind::label, {margin, margin - 4, sign_width, 32}, "\u26A0", title_font);
+  if (sign) form.add(text_id + 1, Kind::label, {margin, margin - 4, sign_width, 32}, sign, title_font);
   form.add(text_id, lines < most_lines ? Kind::label : Kind::text,
            {margin + sign_width, margin, box_width - 2 * margin - sign_width, text_height}, text, read_only);
 
