@@ -7,6 +7,7 @@
 #include "app/match/view/game-speed.h"
 #include "app/match/view/selection/commander-selection.h"
 #include "app/match/view/selection/selected-units.h"
+#include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/text/game-text.h"
 #include "base/scoped-value.h"
@@ -21,6 +22,7 @@
 #include "sim/rules/sight/match-knowledge.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/engine-settings/dialog/pages.h"
+#include "ui/engine-settings/settings.h"
 #include "ui/hud/players/team-panels.h"
 
 namespace zq::app {
@@ -51,13 +53,15 @@ OpenedMenu check_menus_do_not_hold(DialogDriver& driver) {
   turn_settings_page(runtime, ui::engine_settings::Page::audio);
   driver.require(driver.run_clock_second(), "the preferences' SOUND held a shared match");
   const i32 speed = driver.world().game_speed, elsewhere = speed == 15 ? 14 : 15;
-  set_game_speed(runtime, elsewhere);
+  take_game_speed(runtime, elsewhere);
+  refresh_engine_settings_dialog(runtime);
   turn_settings_page(runtime, ui::engine_settings::Page::audio);
-  driver.require(driver.world().game_speed == elsewhere,
-                 "a click in the preferences put back the speed they opened with");
+  driver.require(
+      driver.world().game_speed == elsewhere && engine_settings(runtime).game_options.game_speed == elsewhere,
+      "a click in the preferences put back the speed they opened with");
   driver.tap(SDLK_ESCAPE);
   driver.require(driver.world().game_speed == elsewhere, "leaving the preferences put back the speed they opened with");
-  set_game_speed(runtime, speed);
+  take_game_speed(runtime, speed);
   driver.require(driver.shows_pause_menu() && !engine_settings_dialog(runtime),
                  "leaving the preferences did not return to ARMOPT.GUI");
   driver.tap(SDLK_ESCAPE);

@@ -42,6 +42,7 @@
 #include "app/sound/sounds.h"
 #include "audio/music/music-host.h"
 #include "data/match-rules.h"
+#include "sim/match-runtime/match.h"
 #include "ui/engine-settings/dialog/dialog-input.h"
 #include "ui/engine-settings/dialog/hints.h"
 #include "ui/screens/screen-registry.h"
@@ -157,6 +158,15 @@ bool follow_music(Runtime& runtime, Dialog& dialog) {
   if (now == dialog.draft.game_options) return false;
   take_playing_music(runtime, dialog.initial.game_options);
   refresh_music(runtime, dialog);
+  return true;
+}
+
+// Nor does it undo the speed that another machine has given the match meanwhile.
+bool follow_speed(Runtime& runtime, Dialog& dialog) {
+  auto& shown = engine_settings_state(runtime).settings.game_options.game_speed;
+  if (!runtime.match || shown == runtime.match->world.speed_setting) return false;
+  shown = runtime.match->world.speed_setting;
+  dialog.initial.game_options.game_speed = dialog.draft.game_options.game_speed = shown;
   return true;
 }
 
@@ -366,7 +376,8 @@ bool refresh_engine_settings_dialog(Runtime& runtime) {
   const bool touch = engine && set_touch_controls(*dialog, touch_controls_active(runtime));
   const bool pad = engine && set_controller_section(*dialog, pad_used(runtime), pad_steam_input(runtime.pad.get()));
   const bool track = engine && follow_music(runtime, *dialog);
-  return set_acceleration_status(*dialog, status) || touch || pad || track;
+  const bool speed = follow_speed(runtime, *dialog);
+  return set_acceleration_status(*dialog, status) || touch || pad || track || speed;
 }
 
 DialogAction settings_dialog_input(Runtime& runtime, const ScreenInput& input, i32 x, i32 y, f64 scale) {
