@@ -92,9 +92,9 @@ void lay_out_text(Runtime& runtime) {
 
 void show_narration(Runtime& runtime) { set_button_stage(runtime, "SHUTUP", briefing_of(runtime).narration_on); }
 
-void narrate(Runtime& runtime) {
+void narrate(Runtime& runtime, u32 delay) {
   const std::string* file = campaign_path(&campaign_state(runtime).campaign, CampaignPath::narration);
-  if (file) play_briefing_narration(runtime, *file, briefing_of(runtime).in_match ? 0 : narration_delay);
+  if (file) play_briefing_narration(runtime, *file, delay);
 }
 
 // One campaign calls its narrations otherwise than its files.
@@ -127,7 +127,7 @@ void switch_narration(Runtime& runtime) {
   bool& on = briefing_of(runtime).narration_on;
   play_interface_sound(runtime, "Options");
   on = !on;
-  on ? narrate(runtime) : stop_briefing_audio(sounds(runtime));
+  on ? narrate(runtime, narration_delay) : stop_briefing_audio(sounds(runtime));
   play_interface_sound(runtime, "SmallButton");
 }
 
@@ -203,7 +203,7 @@ void enter_briefing(const ScreenContext& context, void*) {
   briefing.next_look = 0;
   briefing.narration_on = !briefing.in_match || !runtime.options.mute;
   show_narration(runtime);
-  narrate(runtime);
+  narrate(runtime, briefing.in_match ? 0 : narration_delay);
 }
 
 void tick_mission_briefing(Runtime& runtime) {
