@@ -117,6 +117,9 @@ class BriefingReader : DialogDriver {
     require(runtime.state.status_text == "In-game briefing presentation unavailable", "is not told to be unavailable");
     activate({"OK"});
     require(shows_pause_menu(), "did not leave the pause menu up");
+    std::cout
+        << "match briefing check: the data has no picture for this mission; its briefing is told to be unavailable"
+        << std::endl;
   }
 
   Surface check_picture() {

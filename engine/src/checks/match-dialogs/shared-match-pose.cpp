@@ -32,8 +32,12 @@ void recording_host(void*, Runtime&, ui::hud::TeamPanelHost& host) {
 SharedMatchPose::SharedMatchPose(DialogDriver& driver) : driver_(driver), hooks_(driver.runtime.extension) {
   const World& world = driver.world();
   own = world.local_player;
-  while (other < player_count && (other == own || !world.players[other].active)) ++other;
-  driver.require(own < player_count && other < player_count, "the skirmish has no other player");
+  const auto plays = [&](u8 player) {
+    return world.players[player].active && world.players[player].controller == controller::computer;
+  };
+  while (other < player_count && (other == own || !plays(other))) ++other;
+  driver.require(own < player_count, "no local player");
+  driver.require(other < player_count, "the skirmish has no computer player");
   for (const u8 player : {own, other}) {
     driver.require(sim::scenario::setup_of(world, world.players[player]), "the players have no setup blocks");
   }
