@@ -1,5 +1,6 @@
 #include "checks/self-checks.h"
 
+#include <algorithm>
 #include <csignal>
 #include <optional>
 #include <stdexcept>
@@ -85,6 +86,10 @@ constexpr struct {
     {"--check-multiplayer-menu", check_multiplayer_menu},
 };
 
+// The others judge the battlefield that the processor draws, also where a card would show it in 3D.
+constexpr void (*in_3d[])(Runtime&) = {check_ground_view, check_factory_orders, check_download_builds,
+                                       check_pad_controls};
+
 void (*asked_check(const Options& options))(Runtime&) {
   for (const auto& check : checks) {
     if (option_given(options, check.option)) return check.run;
@@ -102,9 +107,8 @@ bool run_self_check(Runtime& runtime) {
   const auto check = asked_check(runtime.options);
   if (!check) return false;
   end_at_signals();
-  // The others judge the battlefield that the processor draws, also where a card would show it in 3D.
   std::optional<FlatDrawing> flat;
-  if (check != check_ground_view) flat.emplace(runtime);
+  if (!std::ranges::count(in_3d, check)) flat.emplace(runtime);
   check(runtime);
   return true;
 }

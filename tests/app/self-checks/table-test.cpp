@@ -32,6 +32,13 @@ hacks: {ui.whiteboard: true, ui.build-tools: true, ui.build-preview: true, ui.me
 END
 )";
 
+// The small game has them where the first page has places left.
+const std::string later_units_on_their_own_page = R"(mkdir -p mod/download && cat > mod/download/fxlab.tdf <<END
+[MENUENTRY1] { UNITMENU=ARMLAB; MENU=3; BUTTON=0; UNITNAME=ARMWAR; }
+[MENUENTRY2] { UNITMENU=ARMLAB; MENU=3; BUTTON=1; UNITNAME=ARMFLEA; }
+END
+)";
+
 Row renderer_fault(const std::string& name, const std::string& fault) {
   return {"RendererFault" + name, "--check-renderer-ladder --render-fault " + fault, " passed"};
 }
@@ -120,8 +127,11 @@ const bool registered = register_rows({
     Row{"KillBoardInTheFullTier", "--check-kill-board --hardware-acceleration=full --force-capable",
         "in the accelerated tier"},
     Row{"FactoryOrders", "--check-factory-orders"},
+    Row{"FactoryOrdersIn3D", "--trace-input --check-factory-orders", "metal_active=1"}
+        .with("KRY_RENDERER=native")
+        .with("KRY_GRAPHICS_PRESET=low"),
     Row{"UnitSpeech", "--check-unit-speech"},
-    Row{"DownloadBuilds", "--check-download-builds"},
+    Row{"DownloadBuilds", "--mod-dir mod --check-download-builds"}.after(later_units_on_their_own_page),
     Row{"StockpileBuilds", "--check-stockpile-builds"},
     Row{"UnitPageMemory", "--check-unit-page-memory"},
     Row{"SideColumn", "--check-side-column"},

@@ -1,8 +1,6 @@
-// Download builds check: units that came later get buttons where a lab's page has free places, or on the side's page
-// for downloads.
+// Download builds check: units that came later get buttons on the side's page for downloads.
 #include <algorithm>
 
-#include "app/match/setup/match-content.h"
 #include "checks/hud/finished-structure.h"
 #include "checks/hud/hud-check.h"
 #include "checks/hud/hud-checks.h"
@@ -42,19 +40,6 @@ struct DownloadCheck : HudCheck {
     });
   }
 
-  // As a mod has it that knows of no free place.
-  void move_to_a_page_of_their_own(u16 lab_type) const {
-    constexpr u8 second_page = 3, taken = 3;  // the orders count as a page
-    for (data::defs::DownloadMenu& menu : match_content(runtime).units.download_menus) {
-      for (auto& entry : std::span{menu.entries, static_cast<std::size_t>(menu.count)}) {
-        if (entry.builder != lab_type) continue;
-        entry.menu = second_page;
-        entry.button -= taken;
-      }
-    }
-    world().unit_defs[lab_type].gui_page_count = second_page;
-  }
-
   void open_download_page() {
     const u16 lab_type = needed_type("ARMLAB");
     flea = needed_type("ARMFLEA");
@@ -64,7 +49,6 @@ struct DownloadCheck : HudCheck {
     lab = placed->index;
     require(click_unit(lab), "did not select", type_name(lab));
     require(shows("ARMLAB1.GUI") && page().build_page == 1, "did not open ARMLAB1.GUI for the lab");
-    if (button_at(warrior_button + 3, "ARMWAR")) move_to_a_page_of_their_own(lab_type);
     press("ARMNEXT");
     require(shows("ARMDL.GUI") && page().build_page == 2, "did not open the download page ARMDL.GUI on NEXT");
   }
