@@ -162,6 +162,12 @@ TEST(LogFiles, OnlyWhoeverCollectsTheOutputDoesWithoutThem) {
   for (const int end : ends) close(end);
   ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM, 0, ends), 0);
   EXPECT_EQ(captured(), 0) << "a socket, as desktops start programs";
+  EXPECT_EQ(in_a_child([&ends] {
+              dup2(ends[1], STDERR_FILENO);
+              return log_files::write_to_terminal("fatal") ? 1 : 0;
+            }),
+            0)
+      << "nor does a player read there what ends the program";
   for (const int end : ends) close(end);
 }
 

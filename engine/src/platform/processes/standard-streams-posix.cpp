@@ -10,7 +10,6 @@
 namespace zq::platform {
 namespace {
 
-// Behind a socket is the system's own journal, as desktops start programs: no player looks there.
 bool goes_to_file_or_pipe(int descriptor) {
   struct stat status;
   return fstat(descriptor, &status) == 0 && (S_ISREG(status.st_mode) || S_ISFIFO(status.st_mode));
@@ -39,6 +38,11 @@ int keep_terminal() { return isatty(STDERR_FILENO) ? fcntl(STDERR_FILENO, F_DUPF
 
 void close_terminal(int descriptor) {
   if (descriptor >= 0) close(descriptor);
+}
+
+bool errors_go_to_journal() {
+  struct stat status;
+  return fstat(STDERR_FILENO, &status) == 0 && S_ISSOCK(status.st_mode);
 }
 
 bool write_unbuffered(int descriptor, std::string_view text) {

@@ -26,7 +26,7 @@ void maintain();
 void maintain(Moment now);
 
 bool output_captured();  // does whoever started the program already collect what it prints?
-// Reaches the terminal that standard error had before `begin`; false when there was none.
+// Reaches whoever reads standard error, or the terminal that it had before `begin`; false when there is none.
 bool write_to_terminal(std::string_view text);
 std::filesystem::path current_file();  // empty before `begin` succeeded
 
