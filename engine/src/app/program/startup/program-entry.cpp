@@ -44,7 +44,12 @@ constexpr const char* title = "Halvek's Brunmark";
 std::string error_log_folder;
 
 [[noreturn]] void handle_out_of_memory() {
-  platform::append_error_log(error_log_folder.c_str(), platform::out_of_memory_message);
+  std::set_new_handler(nullptr);  // what follows may want memory, too
+  std::fputs(platform::out_of_memory_message, stderr);
+  try {
+    platform::append_error_log(error_log_folder.c_str(), platform::out_of_memory_message);
+  } catch (const std::bad_alloc&) {
+  }
   release_pointer(SDL_GetGrabbedWindow());
   SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title, platform::out_of_memory_message, nullptr);
   std::_Exit(3);
