@@ -102,6 +102,13 @@ TEST_F(DuelFilm, ShowsBothSidesTheFightAndTheCommandersDeath) {
 
   EXPECT_FALSE(director("--generate-script duel.bmd --resolution 1921x1080"));
   EXPECT_THAT(log, HasSubstr("an even number of pixels from 16 to 16384 a side, not 1921x1080"));
+  std::filesystem::copy_file(folder / "duel.bmd", folder /
+                                                      "d\xFC"
+                                                      "el.bmd");
+  EXPECT_FALSE(
+      director("--generate-script d\xFC"
+               "el.bmd"));
+  EXPECT_THAT(log, AllOf(HasSubstr("is not UTF-8"), Not(HasSubstr("replaying"))));
 }
 
 }  // namespace

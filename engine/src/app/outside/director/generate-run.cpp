@@ -11,6 +11,7 @@
 #include "app/outside/director/script-files.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "base/text-paths.h"
+#include "base/utf8.h"
 #include "director/film/bundle.h"
 #include "director/film/shot-compiler.h"
 #include "director/planning/recorder.h"
@@ -150,6 +151,8 @@ int generate_script(Runtime& runtime) {
   const std::vector<u8> recording = read_bounded(source, largest_recording, "recording");
   const std::string name = path_to_utf8(source.filename());
   settings.demo = bundled ? name : script_recording_key(source, output);
+  if (!base::well_formed_utf8(settings.demo))
+    throw std::runtime_error("a script cannot name this recording, as its path is not UTF-8: " + settings.demo);
 
   OpenReplay replay{runtime};
   replay.open_recording(name, recording);
