@@ -80,7 +80,6 @@ u32 TickHost::VtolBuildMissions::start_frame() {
   UnitView* const frame = builder.spawn_nanoframe();
   if (!frame) return fail_with("Unable to create any more units", step_failed);
   host.play_sound(slot.unit, UnitAnnouncementCategory::build, "Starting construction");
-  builder.clear_wrecks(*frame);
   builder.issue_get_built(*frame);
   builder.start_building(static_cast<i16>(heading_to(place(), frame->legacy.place()) - slot.legacy.heading));
   refresh_selection();

@@ -331,7 +331,6 @@ u32 TickHost::GroundMissions::mobile_build() {
       }
       host.play_sound(slot.unit, UnitAnnouncementCategory::build, "Starting construction");
       refresh_selection();
-      builder.clear_wrecks(*frame);
       builder.issue_get_built(*frame);
       start_building_toward(frame->legacy.place());
       return step_next;

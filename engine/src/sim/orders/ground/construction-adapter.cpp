@@ -11,7 +11,6 @@
 #include "sim/match-runtime/combat/health-host.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/effects.h"
-#include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match-lookups.h"
@@ -20,8 +19,6 @@
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/units/carry.h"
 #include "sim/orders/ground/ground-missions.h"
-#include "sim/rules/features/feature-plots.h"
-#include "sim/rules/features/feature-runtime.h"
 #include "sim/rules/health/unit-health.h"
 
 namespace zq::sim::match_runtime {
@@ -89,26 +86,6 @@ auto TickHost::ConstructionAdapter::spawn_nanoframe() -> UnitView* {
   frame->unit.legacy.state_flags |= unit_state::selectable | unit_state::in_play;
   host.retarget(order, &frame->unit);
   return &frame->unit;
-}
-
-void TickHost::ConstructionAdapter::clear_wrecks(const UnitView& frame) {
-  Match& match = host.match;
-  const zq::Unit& unit = frame.legacy;
-  for (i32 z = unit.footprint_z; z < unit.footprint_z + unit.footprint_depth; ++z) {
-    for (i32 x = unit.footprint_x; x < unit.footprint_x + unit.footprint_width; ++x) {
-      i16 column = 0, row = 0;
-      const u16 word = feature_word_under(match, {x * fixed_plot, 0, z * fixed_plot}, &column, &row);
-      const FeatureDef* const feature = feature_runtime::definition_of(match.world, word);
-      constexpr u16 stays = feature_flag_indestructible | feature_flag_geothermal;
-      if (!feature || !(feature->flags & feature_flag_reclaimable) || (feature->flags & stays)) continue;
-      feature_runtime::clear_plot_feature(match.world, feature_host(match),
-                                          static_cast<u32>(row * match.world.width_cells + column), false);
-      if (!match.listeners->replication_hooks.feature_changed) continue;
-      match.listeners->replication_hooks.feature_changed(match.listeners->replication_hooks.user,
-                                                         feature_runtime::FeatureChange::resurrected, column, row,
-                                                         slot.index);
-    }
-  }
 }
 
 void TickHost::ConstructionAdapter::issue_get_built(UnitView& unit) {

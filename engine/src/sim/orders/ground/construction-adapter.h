@@ -21,7 +21,6 @@ class TickHost::ConstructionAdapter {
   bool site_clear();
   void snap_build_height();
   UnitView* spawn_nanoframe();
-  void clear_wrecks(const UnitView& frame);  // under a building that is begun
   void issue_get_built(UnitView& unit);
   void start_building(i16 heading_delta);
   bool build_progress(UnitView& target, f32 work);
