@@ -130,6 +130,7 @@ TEST(MissionUnits, WhoShareANameAreFoundOneAfterTheOther) {
   EXPECT_EQ(find_script_unit(all, "tank", &made[1]), &made[3]);
   EXPECT_EQ(find_script_unit(all, "tank", &made[3]), nullptr);
   EXPECT_EQ(find_script_unit(all, "tank", &made[4]), nullptr);
+  EXPECT_EQ(find_script_unit(all, "", nullptr), nullptr) << "most have no name of their own";
   EXPECT_EQ(find_script_unit({units.data(), created, 3}, "tank", &made[1]), nullptr);
 }
 

@@ -214,6 +214,7 @@ void Script::finish() {
 }  // namespace
 
 Unit* find_script_unit(const CreatedUnits& created, std::string_view name, const Unit* after) {
+  if (name.empty()) return nullptr;  // else it would be the first that has no name of its own
   u32 first = 0;
   if (after) {
     while (first < created.count && created.created[first] != after) ++first;
