@@ -85,8 +85,8 @@ TEST(FeatureCatalogue, DefinitionsBecomeRecords) {
       {"[Tree1] { filename=trees; seqname=stand; seqnameburn=burn; animating=1; sparktime=0.5; metal=70000; energy=-1;"
        " damage=50000; description=A very old and tall tree; burnweapon=fire; featuredead=Stump; }",
        "[TREE1] { metal=1; } [Tree2] { filename=trees; seqname=bend; autoreclaimable=0; featureburnt=tree1; }"
-       "[Stump] { object=stump; blocking=3; sparktime=-0.5; } [Dragons Teeth] { object=wall; } [Lost] { "
-       "featuredead=Gone; }"});
+       "[Stump] { object=stump; blocking=3; sparktime=-0.5; } [Dragons Teeth] { object=wall; "
+       "indestructible=1; flamable=1; reclaimable=1; } [Lost] { featuredead=Gone; }"});
   Art art;
   const FeatureDefHost host = art.host();
   FeatureDefTable table;
@@ -113,7 +113,9 @@ TEST(FeatureCatalogue, DefinitionsBecomeRecords) {
   EXPECT_EQ(table[2].spark_time, -15);
 
   ASSERT_TRUE(load_feature_def(table, texts, "DRAGONS teeth", &host));
-  EXPECT_TRUE(table[3].flags & feature_flag_no_draw_under_gray);
+  EXPECT_EQ(table[3].flags,
+            feature_flag_no_draw_under_gray | feature_flag_indestructible | feature_flag_auto_reclaimable)
+      << "what stays can neither burn out nor pay";
   ASSERT_TRUE(load_feature_def(table, texts, "Lost", &host));
   load_feature_links(table, texts, &host);
   EXPECT_EQ(table[4].dead_feature, -1) << "nobody defines what it would leave";

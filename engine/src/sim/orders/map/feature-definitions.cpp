@@ -126,6 +126,8 @@ u16 read_flags(const TextKeys& keys, std::string_view name) {
   for (const auto& entry : flag_keys) {
     if (bit(keys, entry.key, entry.fallback)) flags |= entry.flag;
   }
+  // What stays whatever happens would burn without end, and pay anew each time it is reclaimed.
+  if (flags & feature_flag_indestructible) flags &= ~(feature_flag_flamable | feature_flag_reclaimable);
   return flags;
 }
 
