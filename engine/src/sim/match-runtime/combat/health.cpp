@@ -195,7 +195,7 @@ bool TickHost::nano_repair(Slot& builder, UnitView& target) {
   Slot& repaired = match.slots[target.legacy.index];
   const unit_health::UnitType own = health_type(match, builder), other = health_type(match, repaired);
   unit_health::Unit repairer = health_unit(builder, &own), unit = health_unit(repaired, &other);
-  HealthHost host(match, target.legacy);
+  HealthHost host(match, builder.legacy);
   const f32 work = static_cast<f32>(match.fields(builder).definition->worker_time / ticks_a_second);
   const bool applied = unit_health::recover_health(repairer, unit, work, host).applied;
   host.store();
