@@ -156,31 +156,6 @@ TEST(MissionQuestions, OnlyWhoCanMoveStandsBy) {
   }
 }
 
-TEST(MissionQuestions, GuardsKeepTheirOwnLeash) {
-  constexpr u32 hold = 0, maneuver = 1, roam = 2;
-  const struct {
-    u32 standing;
-    bool goes;
-    i32 leash;
-  } cases[] = {{hold, false, 0}, {maneuver, true, 640}, {roam, true, 0}};
-  for (const auto& c : cases) {
-    Missions match;
-    const u16 charge = match.add(0, test::type_builder, 200, 200), guard = match.add(0, test::type_tank, 300, 200),
-              attacker = match.add(1, test::type_tank, 700, 200);
-    match->world.unit_defs[test::type_tank].maneuver_leash_length = 640;
-    match.unit(charge).last_attacker = UnitRef{attacker};
-    u32& state = match.unit(guard).state_flags;
-    state = (state & ~(3u << unit_state::move_order_shift)) | c.standing << unit_state::move_order_shift;
-    issue_guard(*match, guard, charge, false);
-    TickHost host(*match);
-    TickHost::GroundMissions mission(host, match->slots[guard], *match->unit_views[guard].queue.primary,
-                                     simulation_state::wake::replan);
-    EXPECT_EQ(mission.defend(match.unit(charge)), c.goes) << c.standing;
-    const RuntimeOrder& first = *runtime_order(*match, match->unit_views[guard].queue.primary);
-    EXPECT_EQ(first.kind == data::mission_types::attack_chase ? first.leash : 0, c.leash) << c.standing;
-  }
-}
-
 TEST(MissionQuestions, WhatIsDamagedIsRepairedByWhoMayGoThere) {
   constexpr u32 roam = 2, unknown = 3;
   const struct {

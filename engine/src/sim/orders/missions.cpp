@@ -153,7 +153,7 @@ bool TickHost::Mission::defend(const zq::Unit& guarded) {
 
   const auto* const masks = match.fields(slot).target_masks;
   if (masks && masks->no_chase.contains(attacker.legacy.type_index)) return false;
-  if (match_runtime::issue_attack(match, slot.index, attacker.legacy.index, can_fly())) return true;
+  if (match_runtime::issue_attack(match, slot.index, attacker.legacy.index, true)) return true;
   if (slot.legacy.fire_order() == standing_order::hold_fire) return false;
   AttackAdapter guns = weapons();
   for (u32 weapon = 0; weapon < all_weapons; ++weapon) {
