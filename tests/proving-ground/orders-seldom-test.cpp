@@ -181,7 +181,7 @@ f64 builds_on_a_wreck(Place& place) {
       return unit.type_index == type("ARMMEX") && unit.build_remaining == 0;
     });
   };
-  return ground.play_until(stands, 90 * second) && !ground.feature_at(site);
+  return ground.play_until(stands, 90 * second);
 }
 
 // One enemy stands in the open, others behind a ridge, where no shot would reach them.

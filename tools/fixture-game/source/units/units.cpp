@@ -92,8 +92,10 @@ Block wreck_feature(const Block& unit) {
   out.set("world", "All"), out.set("description", "Wreck"), out.set("category", "corpses"),
       out.set("object", "fxw" + lower(unit.name));
   out.set("footprintx", unit.number("footprintx", 2)), out.set("footprintz", unit.number("footprintz", 2));
-  // Armies drive over those of machines, or a pass would be shut after a few battles.
-  out.set("height", 10), out.set("blocking", unit.number("bmcode") ? 0 : 1), out.set("reclaimable", 1),
+  // Armies drive over those of machines, or a pass would be shut after a few battles. What is lower than 10 is drawn
+  // beneath them, and beneath the buildings that are put there.
+  const bool machine = unit.number("bmcode");
+  out.set("height", machine ? 9 : 10), out.set("blocking", machine ? 0 : 1), out.set("reclaimable", 1),
       out.set("damage", unit.number("maxdamage") * 6 / 10);
   out.set("metal", std::max(1, metal * 6 / 10)), out.set("featuredead", "FXHeap");
   return out;
