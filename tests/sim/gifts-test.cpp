@@ -5,6 +5,7 @@
 #include "data/match-rules.h"
 #include "sim/match-fixture.h"
 #include "sim/match-runtime/combat/damage.h"
+#include "sim/match-runtime/units/carry.h"
 
 namespace zq::sim::match_runtime {
 namespace {
@@ -73,6 +74,20 @@ TEST(Gifts, UnitsAreGivenAtOnceAndWhatIsLostInTheMeantimeStaysLost) {
   transfer_unit(*match, match.factories[2], 1, nullptr);
   match.tick(delay);
   EXPECT_EQ(match.given(), 5);
+}
+
+TEST(Gifts, ABuildingFollowsWhenWhomItCarriesHasLeft) {
+  Gifts match;
+  const u16 tank = match.add(0, test::type_tank, 300, 700);
+  match.tick(1);
+  ASSERT_EQ(match.give({0, 1, 2, 3}).deferred, 4);
+  set_carry_link(*match, tank, match.factories[1], 0, 1);
+  match.tick(delay + 2);
+  EXPECT_EQ(match.given(), 3);
+  set_down(*match, tank);
+  match.tick(1);
+  EXPECT_EQ(match.given(), 4);
+  EXPECT_TRUE(lives(match.unit(tank)));
 }
 
 TEST(Gifts, ManySmallOnesAreStillCounted) {

@@ -79,12 +79,22 @@ SharedGift end_share_gift(Match& match) {
 
 void give_due_structure_gifts(Match& match) {
   if (!match.rule_memory->structure_gifts) return;
-  const auto& rule = match.rules_view()->sharing_structure_gift_rate_limit;
-  prune_structure_gifts(*match.rule_memory->structure_gifts, match.world.game_tick, rule.window_ticks);
+  StructureGiftState& state = *match.rule_memory->structure_gifts;
+  const i32 now = match.world.game_tick;
+  prune_structure_gifts(state, now, match.rules_view()->sharing_structure_gift_rate_limit.window_ticks);
   std::array<StructureGift, StructureGiftState::gift_capacity> due;
-  while (const u32 count = take_due_structure_gifts(*match.rule_memory->structure_gifts, match.world.game_tick, due)) {
-    give_structure_batch(match, std::span(due).first(count));
+  std::vector<StructureGift> busy;  // nobody gave whom they carry, so they follow when he has left
+  const auto carries = [&](const StructureGift& gift) {
+    return view_of(match, gift.unit.index).legacy.first_carried != no_unit;
+  };
+  while (const u32 count = take_due_structure_gifts(state, now, due)) {
+    const auto end = due.begin() + count, free = std::stable_partition(due.begin(), end, carries);
+    busy.insert(busy.end(), due.begin(), free);
+    give_structure_batch(match, {free, end});
   }
+  if (busy.empty()) return;
+  state.queued.insert(state.queued.begin(), busy.begin(), busy.end());
+  state.batches.insert(state.batches.begin(), {now, static_cast<u16>(busy.size())});
 }
 
 }  // namespace zq::sim::match_runtime
