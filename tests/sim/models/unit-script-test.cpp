@@ -212,18 +212,28 @@ TEST(ScriptInstance, ReportsTheFirstFaultOnly) {
   EXPECT_STREQ(fault.text, "a named script call accepts at most four arguments: Wait");
 }
 
-TEST(ScriptInstance, AnEndlessScriptIsStopped) {
+TEST(ScriptInstance, WhatCantGoOnIsStopped) {
   test::ScriptHost host;
-  const auto program = std::make_shared<formats::cob::CobProgram>(
-      test::ScriptAssembler().function("Rest").answer(0).function("Spin").word(0x10064000).word(3).program);
+  const auto program = std::make_shared<formats::cob::CobProgram>(test::ScriptAssembler()
+                                                                      .function("Rest")
+                                                                      .answer(0)
+                                                                      .function("Spin")
+                                                                      .word(0x10064000)
+                                                                      .word(3)
+                                                                      .function("Break")
+                                                                      .word(0x10034000)
+                                                                      .program);
   ASSERT_EQ(program->scripts[1].entry, 3u);
-  MatchFault fault;
-  ScriptInstance script(program, host, 30, &fault);
-  EXPECT_TRUE(script.call_no_arguments("Spin", false));
-  EXPECT_FALSE(script.tick(1));
-  EXPECT_STREQ(fault.text, "script tick: instruction budget exhausted");
-  EXPECT_EQ(script.vm.active_count(), 0u);
-  EXPECT_TRUE(script.tick(1));
+  for (const auto& [name, reason] : {std::pair{"Spin", "script tick: instruction budget exhausted"},
+                                     {"Break", "script tick: binary operation requires two values"}}) {
+    MatchFault fault;
+    ScriptInstance script(program, host, 30, &fault);
+    EXPECT_TRUE(script.call_no_arguments(name, false));
+    EXPECT_FALSE(script.tick(1));
+    EXPECT_STREQ(fault.text, reason);
+    EXPECT_EQ(script.vm.active_count(), 0u) << name;
+    EXPECT_TRUE(script.tick(1)) << name;
+  }
 }
 
 }  // namespace

@@ -40,8 +40,9 @@ bool busy(const script_vm::Fault& fault) { return fault.code == script_vm::fault
 bool ended_well(ScriptInstance& script, const std::optional<script_vm::Fault>& run, std::string_view what) {
   if (!run) return true;
   script.note(what, run->message);
-  // A script that never rests would cost every later tick its whole budget.
-  if (run->code == script_vm::fault_budget) script.vm.stop_context(run->context);
+  // It would fail anew in each later tick, and the unit's other scripts would never have their turn. The machine itself
+  // stops what has an unknown instruction, and may have given its place to another.
+  if (run->code != script_vm::fault_opcode) script.vm.stop_context(run->context);
   return false;
 }
 
