@@ -84,7 +84,7 @@ void keep_unit_rules(Match& match) {
     match.rule_memory->unit_rules.sea_rule = rules.units_water_state_rules.start_submerged;
   spawn_rules.sea_rule = match.rule_memory->unit_rules.sea_rule;
 
-  if (rules.units_id_reuse_delay.on) {
+  if (rules.units_id_reuse_delay.on && rules.units_id_reuse_delay.ticks > 0) {
     match.rule_memory->unit_rules.reuse_ticks.assign(std::size_t{match.inputs.unit_pool_limit} * player_count, 0);
     spawn_rules.reuse_ticks = match.rule_memory->unit_rules.reuse_ticks;
     spawn_rules.reuse_delay = rules.units_id_reuse_delay.ticks;
