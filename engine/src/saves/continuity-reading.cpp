@@ -72,7 +72,8 @@ void read_movement_maps(Bytes bytes, Continuity& out) {
 void read_issue_ticks(Bytes bytes, Continuity& out) {
   need(bytes.size() >= 4 && (bytes.size() - 4) % 12 == 0, "the saved order issue ticks are invalid");
   RuntimeBytesReader in{bytes, "the saved order issue ticks are truncated"};
-  need(u64{in.get<u32>()} * 12 == in.left(), "the saved order issue tick count is invalid");
+  const u32 count = in.get<u32>();
+  need(u64{count} * 12 == in.left(), "the saved order issue tick count is invalid");
   while (in.left()) {
     u16 unit = 0, spare = 0;
     u32 place = 0, tick = 0;
@@ -103,7 +104,8 @@ void read_navigation(Bytes bytes, Continuity& out) {
   constexpr const char* invalid = "the saved navigation routes contain an invalid record";
   need(bytes.size() >= 4 && (bytes.size() - 4) % 88 == 0, "the saved navigation routes are invalid");
   RuntimeBytesReader in{bytes, "the saved navigation routes are truncated"};
-  need(u64{in.get<u32>()} * 88 == in.left(), "the saved navigation route count is invalid");
+  const u32 count = in.get<u32>();
+  need(u64{count} * 88 == in.left(), "the saved navigation route count is invalid");
   while (in.left()) {
     sim::ground_orders::Navigation way;
     const u16 unit = in.get<u16>();
