@@ -135,8 +135,7 @@ TEST(Selection, WithoutCategoriesACommanderIsNoOrdinaryBuilder) {
     bool listed;
   } cases[] = {
       {0, 0, true},
-      {0, zq::unit_ability_commander, false},
-      {zq::unit_flag_hide_damage, zq::unit_ability_show_player_name, false},  // who passes for one
+      {zq::unit_flag_hide_damage, zq::unit_ability_show_player_name, false},  // the signs of one
       {0, zq::unit_ability_show_player_name, true},
   };
   for (const auto& c : cases) {

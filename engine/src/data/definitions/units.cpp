@@ -304,9 +304,7 @@ const UnitTexts& unit_def_texts(const UnitDefTables& tables, const UnitDef& reco
 bool unit_def_is_unavailable(const UnitDef& record) { return !(record.unit_flags & unit_flag_available); }
 
 bool unit_def_stands_for_player(const UnitDef& record) {
-  const bool seems =
-      (record.unit_flags & unit_flag_hide_damage) && (record.ability_flags & unit_ability_show_player_name);
-  return seems || (record.ability_flags & unit_ability_commander);
+  return (record.unit_flags & unit_flag_hide_damage) && (record.ability_flags & unit_ability_show_player_name);
 }
 
 u32 unit_defs_finalize_catalog(UnitDef* records, u32 count) {

@@ -71,7 +71,7 @@ const UnitTexts& unit_def_texts(const UnitDefTables& tables, const UnitDef& reco
 // Keeps place 0 and the available types, sorts them by name and answers how many there are.
 u32 unit_defs_finalize_catalog(UnitDef* records, u32 count);
 bool unit_def_is_unavailable(const UnitDef& record);
-bool unit_def_stands_for_player(const UnitDef& record);  // a commander, or who passes for one
+bool unit_def_stands_for_player(const UnitDef& record);  // with the two signs of a commander
 
 // These take a sorted table. Place 0 is never found.
 UnitDef* unit_defs_find(UnitDef* records, u32 count, std::string_view name);
