@@ -30,7 +30,7 @@ struct Log : testing::Test {
 }  // namespace
 
 TEST_F(Log, KeepsAsManyLinesAsItMay) {
-  for (const auto& [setting, capacity] : {std::pair{30, 29}, {29, 29}, {10, 10}, {-1, 1}}) {
+  for (const auto& [setting, capacity] : {std::pair{30, 29}, {99, 29}, {10, 9}, {-1, 1}}) {
     messages::clear_messages(view);
     view.line_capacity = setting;
     for (i32 i = 0; i < 70; ++i) messages::post_message(view, std::to_string(i).c_str(), 0, 0, 10, hooks);

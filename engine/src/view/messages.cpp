@@ -123,7 +123,7 @@ void post_message(WorldView& view, const char* text, u8 kind, u16 unit, u8 playe
   if (!text || *text == 0 || view.line_capacity == 0) return;
   // One place always stays free, so that a full log differs from an empty one. Whatever the setting says, the log holds
   // at least a line and no more than its ring: else lines would be lost unread.
-  const i32 most = std::clamp<i32>(view.line_capacity, 1, ring_size - 1);
+  const i32 most = std::clamp<i32>(view.line_capacity, 2, ring_size) - 1;
   i32 lines = (view.message_head + static_cast<i32>(ring_size) - view.message_tail) % static_cast<i32>(ring_size);
   for (; lines >= most; --lines) view.message_tail = after(view.message_tail);
 
