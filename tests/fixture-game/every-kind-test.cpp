@@ -192,7 +192,7 @@ class Quartermaster {
 
 TEST(EveryKind, IsBuiltInASkirmishThatIsWon) {
   for (const bool as_core : {false, true}) {
-    Skirmish skirmish("fjord", 3, easy, false, as_core);
+    Skirmish skirmish("fjord", 8, easy, false, as_core);
     Quartermaster master(skirmish);
     const auto all_built = [&] {
       return std::ranges::all_of(master.wanted, [&](u16 type) { return master.deeds[type].built > 0; });
@@ -212,7 +212,7 @@ TEST(EveryKind, IsBuiltInASkirmishThatIsWon) {
         std::printf("%-9s %-16s built %2u  shots %4u  damage %6lld  carried %u\n", unit.unit_name, unit.name,
                     deeds.built, deeds.shots, static_cast<long long>(deeds.damage), deeds.carried);
     }
-    skirmish.tell("fjord", 3);
+    skirmish.tell("fjord", 8);
     EXPECT_TRUE(all_built());
     EXPECT_THAT(missing, testing::IsEmpty()) << (as_core ? "CORE" : "ARM");
     EXPECT_TRUE(skirmish.alive(0) && !skirmish.alive(1)) << (as_core ? "CORE" : "ARM");
