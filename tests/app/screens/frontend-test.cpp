@@ -898,6 +898,13 @@ TEST_F(Menus, AVictoryCanBeSavedWhenTheNextMissionCannotStart) {
   ASSERT_EQ(screen(), Screen::campaign_end);
   click("SaveGame");
   EXPECT_TRUE(save_dialog_open(*runtime));
+
+  replace_file("maps/ac02.ota", "[");
+  const auto file = save_roots(*runtime).saves / "won.SAV";
+  ASSERT_TRUE(save_between_missions(*runtime, file, "won", 1)) << runtime->state.status_text;
+  replace_file("maps/ac02.ota", std::string{description.begin(), description.end()});
+  ASSERT_TRUE(load_saved_game(*runtime, file)) << runtime->state.status_text;
+  EXPECT_EQ(campaign_state(*runtime).selected_mission, 1u);
 }
 
 TEST_F(Menus, NoOtherGameThatFailsToLoadIsSavedAsTheVictory) {

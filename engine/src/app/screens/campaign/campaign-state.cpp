@@ -195,6 +195,15 @@ bool bind_selected_mission(Runtime& runtime) {
   return bind_campaign_mission(runtime, row < state.mission_numbers.size() ? state.mission_numbers[row] : -1);
 }
 
+void name_selected_mission(CampaignState& state) {
+  const std::size_t row = state.selected_mission;
+  if (row >= state.mission_numbers.size()) return;
+  CampaignFile& campaign = state.campaign;
+  campaign.mission_index = state.mission_numbers[row];
+  campaign.mission_name =
+      campaign_mission_title(campaign, campaign.mission_index, "").value_or(state.mission_files[row]);
+}
+
 void select_mission(CampaignState& state, i32 mission) {
   const auto& numbers = state.mission_numbers;
   state.selected_mission = static_cast<std::size_t>(std::ranges::lower_bound(numbers, mission) - numbers.begin());

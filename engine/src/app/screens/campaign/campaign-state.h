@@ -51,6 +51,7 @@ std::string title_without_number(const std::string& title);
 bool reload_campaign_file(Runtime&);                // both tell in the status text
 bool bind_campaign_mission(Runtime&, i32 mission);  // why they fail. `mission`: its number in the file
 bool bind_selected_mission(Runtime&);
+void name_selected_mission(CampaignState&);                                 // though its map can't be read
 void select_mission(CampaignState&, i32 mission);                           // the row of that number
 std::optional<i32> mission_after(const CampaignState& state, i32 mission);  // the next one that has a map
 const std::string& campaign_problem();  // the same in the readers' own words; empty when they had none

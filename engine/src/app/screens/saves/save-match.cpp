@@ -237,11 +237,11 @@ bool save_between_missions(Runtime& runtime, const std::filesystem::path& path, 
                            i32 game_id) {
   const EndgameState* endgame = runtime.endgame.get();
   const bool finished = endgame && endgame->match && endgame->match->kind == data::campaign::SessionKind::campaign;
-  const CampaignState& campaign = campaign_state(runtime);
-  if (!finished || !bind_selected_mission(runtime)) {
-    return refuse(runtime, "There is no finished campaign mission to save");
-  }
+  if (!finished) return refuse(runtime, "There is no finished campaign mission to save");
   if (path.empty()) return refuse(runtime, outside_folder);
+  CampaignState& campaign = campaign_state(runtime);
+  // A map that is missing or damaged can be put back, a victory can't.
+  if (!bind_selected_mission(runtime)) name_selected_mission(campaign);
   const auto& preferences = frontend_session(runtime).preferences;
   persist::Bank bank;
   write_summary(runtime, bank,
