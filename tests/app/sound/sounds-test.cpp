@@ -6,8 +6,11 @@
 
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
+#include "app/screens/campaign/briefing.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/widgets/menu-sounds.h"
+#include "app/screens/settings/apply-settings.h"
+#include "app/screens/settings/settings-state.h"
 #include "app/sound/music-host.h"
 #include "assets/store/asset-store.h"
 #include "audio/test-output.h"
@@ -78,6 +81,18 @@ TEST_F(ProgramSounds, TheMenuHasItsLoopOnceThereIsADevice) {
   output.broken = false;
   app::sounds(runtime).player.collect_finished();
   EXPECT_TRUE(heard());
+}
+
+TEST_F(ProgramSounds, WithSoundsOffNeitherTheMenuNorABriefingIsHeard) {
+  app::Runtime runtime{options(), assets, {}, nullptr, nullptr, nullptr};
+  app::start_menu_music(runtime);
+  auto settings = app::engine_settings_state(runtime).settings;
+  settings.game_options.sound_mode = 0;
+  app::apply_engine_settings(runtime, settings);
+  EXPECT_FALSE(heard());
+  app::start_menu_music(runtime);
+  app::play_briefing_narration(runtime, app::interface_sound_resource(runtime, "BigButton"), 0);
+  EXPECT_FALSE(heard()) << "at the next start";
 }
 
 TEST_F(ProgramSounds, AMutedProgramIsSilent) {

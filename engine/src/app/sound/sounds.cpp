@@ -55,9 +55,12 @@ void apply_saved_volumes(Runtime& runtime) {
   apply_music_volume(frontend_session(runtime), runtime.music.get());
 }
 
+bool sounds_on(Runtime& runtime) {
+  return frontend_session(runtime).preferences.sound_flags & ui::frontend_state::initialization::sound::mode_mask;
+}
+
 f32 movie_gain(Runtime& runtime) {
-  const auto& chosen = frontend_session(runtime).preferences;
-  if (!(chosen.sound_flags & ui::frontend_state::initialization::sound::mode_mask)) return 0;
+  if (!sounds_on(runtime)) return 0;
   return audio::game_audio::output_gain(sounds(runtime).wave_volume, effects_level(runtime));
 }
 
@@ -91,7 +94,7 @@ void play_sound_resource(Runtime& runtime, std::string_view resource) {
 }
 
 bool play_alternate_sound(Runtime& runtime, std::string_view name) {
-  if (runtime.options.mute || runtime.options.headless_check) return false;
+  if (runtime.options.mute || runtime.options.headless_check || !sounds_on(runtime)) return false;
   Sounds& all = sounds(runtime);
   const auto selection =
       audio::game_audio::select_alternate(all.registry, name, false, interface_playback(runtime.options));

@@ -34,6 +34,7 @@ const audio::game_audio::UnitSoundCatalog& unit_sound_catalog(Runtime&);  // thr
 
 bool load_all_sounds(Runtime&);  // the names of the game's definitions; false when they can't be read
 void apply_saved_volumes(Runtime&);
+bool sounds_on(Runtime&);  // in the player's settings
 f32 movie_gain(Runtime&);  // how loud movies are, from 0 to 1
 
 std::string interface_sound_resource(Runtime&, std::string_view name);  // empty when it wouldn't be heard

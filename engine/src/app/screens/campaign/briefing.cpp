@@ -254,7 +254,7 @@ bool press_briefing_default(Runtime& runtime, bool back) {
 }
 
 void play_briefing_narration(Runtime& runtime, const std::string& file, u32 delay) {
-  if (runtime.options.mute || file.empty()) return;
+  if (runtime.options.mute || !sounds_on(runtime) || file.empty()) return;
   std::string error;
   if (sounds(runtime).player.play_stream(narration_file(runtime, file), delay * 1000 / ticks_a_second, error)) return;
   audio::tell_sound_problem("briefing narration", error);

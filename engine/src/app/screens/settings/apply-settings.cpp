@@ -94,6 +94,7 @@ void settle_mod_folder(const Options& options, EngineSettingsState& state, Engin
 // --- What changes at once ---
 
 void apply_sound(Runtime& runtime, const GameOptions& before, const GameOptions& now) {
+  if (now.sound_mode == 0 && before.sound_mode != 0 && runtime.sounds) runtime.sounds.get()->player.stop_all();
   frontend_session(runtime).placed_sounds = now.sound_mode == 2;
   apply_saved_volumes(runtime);
   apply_settings_music(runtime, music_rows(before), music_rows(now));
