@@ -68,8 +68,6 @@ struct MissionPlay : MatchMouse {
 TEST_F(MissionPlay, IsFoughtToItsEndWithTheMouse) {
   exercise_click(*runtime, "SINGLE");
   exercise_click(*runtime, "AnyMsn");
-  campaign_state(*runtime).selected_campaign = 0;
-  load_campaign_missions(*runtime, 0);
   campaign_state(*runtime).selected_mission = 3;  // a drill, where the armies stand ready
   exercise_click(*runtime, "Start");
   ASSERT_EQ(runtime->state.screen, Screen::briefing);

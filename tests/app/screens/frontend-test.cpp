@@ -145,9 +145,15 @@ struct Menus : testing::Test, QuietProgram {
     event.wheel.y = y;
     dispatch_event(*runtime, event, running);
   }
+  // Of the war, and not of the lessons that are listed before it.
+  void open_missions() {
+    for (const char* button : {"SINGLE", "AnyMsn"}) click(button);
+    discover_campaigns(*runtime);
+  }
   // That of the first mission, which ends at once.
   EndgameState& end_of_mission(i32 outcome) {
-    for (const char* button : {"SINGLE", "AnyMsn", "Start"}) click(button);
+    open_missions();
+    click("Start");
     key(SDLK_RETURN);
     if (!runtime->match) throw std::runtime_error("no mission has begun: " + runtime->state.status_text);
     runtime->match->contest->outcome = outcome;
@@ -574,8 +580,7 @@ TEST_F(Menus, EachTurnOfTheWheelIsOneRow) {
 }
 
 TEST_F(Menus, ABriefingLeadsToItsMission) {
-  click("SINGLE");
-  click("AnyMsn");
+  open_missions();
   key(SDLK_DOWN);
   click("Start");
   ASSERT_EQ(screen(), Screen::briefing);
@@ -584,6 +589,7 @@ TEST_F(Menus, ABriefingLeadsToItsMission) {
   EXPECT_EQ(screen(), Screen::any_mission);
   EXPECT_EQ(campaign_state(*runtime).selected_mission, 0u);
 
+  discover_campaigns(*runtime);
   click("Start");
   const BriefingState& briefing = campaign_state(*runtime).briefing;
   ASSERT_GT(briefing.pager.lines.size(), briefing.pager.lines_per_page);
@@ -607,7 +613,8 @@ TEST_F(Menus, ABriefingLeadsToItsMission) {
 TEST_F(Menus, ABriefingLeadsToItsMissionAfterAMatchThatEndedDuringItsOwn) {
   start_with_pictures("main-menu=plate.png; briefing-arm-01=plate.png;");
   for (i32 times = 0; times < 2; ++times) {
-    for (const char* button : {"SINGLE", "AnyMsn", "Start", "Start"}) click(button);
+    open_missions();
+    for (const char* button : {"Start", "Start"}) click(button);
     ASSERT_EQ(screen(), Screen::match);
     show_in_game_briefing(*runtime);
     ASSERT_EQ(screen(), Screen::briefing);
@@ -674,8 +681,7 @@ TEST_F(Menus, APackShowsThePlainGameAlone) {
 TEST_F(Menus, MissionsAreToldInHighResolutionWithAPackOfPictures) {
   start_with_pictures("main-menu=plate.png; briefing-arm-01=plate.png;");
   const u32 large = presentation_output_size(*runtime).width;
-  click("SINGLE");
-  click("AnyMsn");
+  open_missions();
   click("Start");
   ASSERT_EQ(screen(), Screen::briefing);
   EXPECT_EQ(shown_width(), large);
@@ -823,7 +829,8 @@ TEST_F(Menus, AMatchThatEndedFillsTheWindow) {
 
 TEST_F(Menus, ADamagedMissionSaysWhatIsWrongWithIt) {
   replace_file("maps/ac01.ota", "[GlobalHeader");
-  for (const char* button : {"SINGLE", "AnyMsn", "Start"}) click(button);
+  open_missions();
+  click("Start");
   EXPECT_NE(screen(), Screen::briefing);
   EXPECT_NE(campaign_problem(), "");
   EXPECT_EQ(runtime->state.status_text, campaign_problem());

@@ -179,6 +179,7 @@ void ScrollBarCheck::missions() {
   constexpr i32 rows = 3, track = 54;
   load(runtime, Screen::any_mission);
   require_screen(Screen::any_mission, "Any Mission did not open NEWGAME.GUI");
+  discover_campaigns(runtime);  // the first one listed may be short
   const CampaignState& state = campaign_state(runtime);
   const auto count = static_cast<i32>(state.mission_titles.size()), hidden = count - rows;
   const auto selected = [&state] { return static_cast<i32>(state.selected_mission); };

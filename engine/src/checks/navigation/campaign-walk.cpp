@@ -75,6 +75,7 @@ void visit_mission_lists(const NavigationWalk& walk) {
 
   load(runtime, Screen::any_mission);
   walk.keep_picture("native-anymsn.ppm");
+  discover_campaigns(runtime);  // the first one listed may be short
   walk.require(!campaign.campaign_names.empty() && campaign.mission_titles.size() >= fewest_missions,
                "any mission did not list campaign missions");
   std::printf("any mission check: %zu campaigns, %zu missions\n", campaign.campaign_names.size(),

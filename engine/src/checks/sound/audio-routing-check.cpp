@@ -159,9 +159,9 @@ struct RoutingCheck {
     for (i32 side = 0; side < 2; ++side) {
       frontend_session(runtime).preferences.side = side;
       load(runtime, Screen::new_campaign);
-      discover_campaigns(runtime);
-      require(campaign_state(runtime).mission_files.size() == missions_of_a_side, "needs 25 missions per side");
       for (std::size_t mission = 0; mission < missions_of_a_side; ++mission) {
+        discover_campaigns(runtime);  // each briefing leads back to the first one listed
+        require(campaign_state(runtime).mission_files.size() == missions_of_a_side, "needs 25 missions per side");
         check_briefing(runtime, mission, "briefing-" + std::to_string(side) + "-" + std::to_string(mission + 1));
         ++report.fifty_briefings;
         write_routing_report(file, report);

@@ -129,7 +129,7 @@ void enter_new_game_panel(Runtime& runtime, bool any_mission) {
   const FrontendHost host = new_campaign_host(runtime);
   CampaignSetup setup = make_setup(runtime);
   new_game_enter(setup, &host, any_mission);
-  discover_campaigns(runtime);
+  discover_campaigns(runtime, !setup.fixed_campaigns);
   for (const std::size_t without : {0, 1}) {
     if (without ? core : arm) continue;
     grey_button(runtime, without ? "Side1" : "Side0");

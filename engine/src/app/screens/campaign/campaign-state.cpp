@@ -39,7 +39,7 @@ std::vector<std::string> names_of_side(CampaignState& campaign, AssetStore& asse
   return data::campaign::campaign_load_names(install_files(campaign, assets), side_words[side != 0]);
 }
 
-std::size_t first_campaign(const std::vector<std::string>& names, i32 side) {
+std::size_t usual_campaign(const std::vector<std::string>& names, i32 side) {
   const std::string_view usual = side ? "Core Campaign" : "Arm Campaign";
   const auto found = std::ranges::find_if(names, [&](const auto& name) { return base::same_letters(name, usual); });
   return found == names.end() ? 0 : static_cast<std::size_t>(found - names.begin());
@@ -79,11 +79,11 @@ bool side_has_campaign(CampaignState& state, AssetStore& assets, i32 side, std::
                              [&](const std::string& campaign) { return base::same_letters(campaign, name); });
 }
 
-void discover_campaigns(Runtime& runtime) {
+void discover_campaigns(Runtime& runtime, bool listed) {
   CampaignState& state = campaign_state(runtime);
   const i32 side = frontend_session(runtime).preferences.side == 1;
   state.campaign_names = names_of_side(state, runtime.assets, side);
-  state.selected_campaign = first_campaign(state.campaign_names, side);
+  state.selected_campaign = listed ? 0 : usual_campaign(state.campaign_names, side);
   load_campaign_missions(runtime, state.selected_campaign);
   fill_campaign_lists(runtime);
 }

@@ -34,7 +34,8 @@ data::campaign::CampaignEnv campaign_env(Runtime&);  // at the difficulty of the
 
 bool side_has_campaign(CampaignState&, AssetStore&, i32 side);
 bool side_has_campaign(CampaignState&, AssetStore&, i32 side, std::string_view name);
-void discover_campaigns(Runtime&);  // those of the chosen side, and the missions of the one to begin with
+// Those of the chosen side, and the missions of the one to begin with: the first listed, or the game's own.
+void discover_campaigns(Runtime&, bool listed = false);
 void load_campaign_missions(Runtime&, std::size_t campaign);
 void fill_campaign_lists(Runtime&);  // on a screen that shows them
 
