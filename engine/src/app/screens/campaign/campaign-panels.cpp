@@ -55,7 +55,6 @@ FrontendHost single_player_host(Runtime& runtime) {
 
 FrontendHost new_campaign_host(Runtime& runtime) {
   FrontendHost host = single_player_host(runtime);
-  host.sound = [](void* user, const char* name) { play_interface_sound(of(user), name); };
   host.background = [](void* user, const char* picture) { load_named_background(of(user), picture); };
   host.select_group = [](void* user, const char* button) { set_button_status(of(user), button, 1); };
   host.stage = [](void* user, const char* gadget, u8 stage) { set_button_stage(of(user), gadget, stage); };
