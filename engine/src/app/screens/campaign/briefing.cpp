@@ -142,7 +142,9 @@ void show_mission_briefing(Runtime& runtime) {
   if (state.campaign_names.empty()) discover_campaigns(runtime);
   if (!bind_selected_mission(runtime)) {
     runtime.state.status_text = campaign_problem().empty() ? "No campaign mission is selected." : campaign_problem();
-    return show_frontend_message(runtime, runtime.state.status_text, 320);
+    const bool ended = from == Screen::campaign_end;
+    if (ended) std::fprintf(stderr, "zaqmire: %s\n", runtime.state.status_text.c_str());
+    return show_frontend_message(runtime, runtime.state.status_text, ended ? 480 : 320);
   }
   load(runtime, Screen::briefing);
 }
