@@ -76,6 +76,15 @@ TEST_F(Screens, TheGameListSaysWhatCanBeJoined) {
   EXPECT_EQ(host.message, "The game is full");
 }
 
+TEST_F(Screens, TheListOfGamesCutsNoNickname) {
+  std::string_view{"Bartholomew"}.copy(host.lobby.session.nickname, sizeof host.lobby.session.nickname);
+  multiplayer_open(host);
+  press("SELECT");
+  EXPECT_EQ(control("NICKNAME").text, "Bartholome");
+  press("STARTNEW");
+  EXPECT_EQ(control("NICKNAME").text, "Bartholomew");
+}
+
 TEST_F(Screens, APasswordGoesOnlyToAHostWhoAsksForOne) {
   static std::string told;
   multiplayer_open(host);

@@ -56,9 +56,17 @@ const SessionEntry* selected_session(const ConnectState& state, const Panel& pan
                                                state.sessions.size() - 1)];
 }
 
+std::string_view listed(std::string_view nickname) { return netgame::cut_chat(nickname, listed_nickname); }
+
+// The field has only the first letters of a longer name, which stays until others are typed.
+void take_nickname(SessionRecord& session, const Panel& panel) {
+  const std::string typed = panel_text(panel, "NICKNAME");
+  if (typed != listed(session.nickname)) set_text(session.nickname, typed);
+}
+
 ConnectAction start_new_game(Lobby& lobby, const Panel& panel) {
   if (!lobby_launch_active(lobby)) lobby_sound(lobby, "BigButton");
-  set_text(lobby.session.nickname, panel_text(panel, "NICKNAME"));
+  take_nickname(lobby.session, panel);
   return ConnectAction::new_game;
 }
 
@@ -77,7 +85,7 @@ ConnectAction choose_game(Lobby& lobby, ConnectState& state, Panel& panel, bool 
     lobby_sound(lobby, "Previous");
     return ConnectAction::none;
   }
-  set_text(lobby.session.nickname, panel_text(panel, "NICKNAME"));
+  take_nickname(lobby.session, panel);
   if (!lobby.session.nickname[0]) {
     panel_set_focus(panel, "NICKNAME");
     return refuse("You must enter your name");
@@ -154,7 +162,7 @@ bool game_list_open(Lobby& lobby, ConnectState& state, Panel& panel) {
     state.join_pending = addressed && !block->hosts && lobby_launch_active(lobby);
   }
   panel_set_text(panel, "PASSWORD", session.password);
-  panel_set_text(panel, "NICKNAME", netgame::cut_chat(session.nickname, listed_nickname));
+  panel_set_text(panel, "NICKNAME", listed(session.nickname));
   panel_set_value(panel, "PASSWORD", sizeof session.password - 1);
   panel_set_value(panel, "NICKNAME", sizeof session.nickname - 1);
   state.sessions.clear();
