@@ -163,8 +163,6 @@ bool game_list_open(Lobby& lobby, ConnectState& state, Panel& panel) {
   }
   panel_set_text(panel, "PASSWORD", session.password);
   panel_set_text(panel, "NICKNAME", listed(session.nickname));
-  panel_set_value(panel, "PASSWORD", sizeof session.password - 1);
-  panel_set_value(panel, "NICKNAME", sizeof session.nickname - 1);
   state.sessions.clear();
   game_list_refresh_join(lobby, state, panel);
   if (!state.host_pending && !game_list_update(lobby, state, panel)) {

@@ -32,7 +32,7 @@ void new_game_open(Lobby& lobby, ConnectState& state, Panel& panel) {
   };
   show("GAMENAME", session.game_name);
   show("NICKNAME", session.nickname);
-  show("PASSWORD", session.password);
+  panel_set_text(panel, "PASSWORD", session.password);
   panel_set_focus(panel, "GAMENAME");
   state.host_now = lobby_launch_active(lobby);
 }
