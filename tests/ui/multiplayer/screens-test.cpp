@@ -135,8 +135,9 @@ TEST_F(Screens, ALaunchedGuestWaitsTwentySecondsForTheHost) {
       {&block, [&] { return !host.connect.waiting && now_ms == 0; }, {}, {}, [&](bool) { left = true; }}, host);
   multiplayer_open(host);
   for (const auto& [at, text] : {std::pair{0u, "Waiting for host... (0)"},
-                                 {500, "Waiting for host... (18)"},
-                                 {19'000, "Waiting for host... (0)"},
+                                 {500, "Waiting for host... (20)"},
+                                 {19'000, "Waiting for host... (18)"},
+                                 {19'500, "Waiting for host... (0)"},
                                  {20'000, "Host not found.  Exiting..."},
                                  {23'999, "Host not found.  Exiting..."}}) {
     now_ms = at;

@@ -22,7 +22,7 @@ struct ConnectState {
   bool launch_address = false;
   bool join_pending = false, host_pending = false, host_now = false;
   bool waiting = false, launched_wait = false, exiting = false;
-  u32 wait_deadline = 0, next_poll = 0, exit_deadline = 0;  // milliseconds
+  u32 wait_deadline = 0, next_poll = 0, last_tick = 0, exit_deadline = 0;  // milliseconds
 };
 
 // What a screen answers to a press.

@@ -229,12 +229,13 @@ ConnectAction game_list_tick(Lobby& lobby, ConnectState& state, Panel& panel) {
     state.waiting = true;
     state.launched_wait = lobby_launch_active(lobby);
     state.wait_deadline = now + host_wait_ms;
+    state.last_tick = now;
     show_wait(lobby, 0);
     return poll_host(lobby, state, panel);
   }
   if (state.waiting) {
     if (reached(now, state.wait_deadline)) return give_up(lobby, state);
-    show_wait(lobby, (state.wait_deadline - now) / 2000 * 2);
+    show_wait(lobby, (state.wait_deadline - std::exchange(state.last_tick, now)) / 2000 * 2);
     return reached(now, state.next_poll) ? poll_host(lobby, state, panel) : ConnectAction::none;
   }
   return std::exchange(state.host_pending, false) ? start_new_game(lobby, panel) : ConnectAction::none;
