@@ -97,7 +97,6 @@ void pointer_event(ScreenHost& host, const ScreenInput& input) {
   if (input.kind == ScreenInputKind::motion) return scroll_move(host.hold, x, y);
   if (input.kind == ScreenInputKind::wheel)
     return input.wheel != 0 ? turn_wheel(host, hit, input.wheel > 0 ? -1 : 1) : void();
-  if (input.button != SDL_BUTTON_LEFT && input.button != SDL_BUTTON_RIGHT) return;
   if (input.kind == ScreenInputKind::button_down) {
     host.held_control = hit;
     return notify_slider(host, slider_press(panel, host.hold, hit, x, y, lobby_now(host.lobby)));
