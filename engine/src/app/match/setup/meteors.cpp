@@ -33,7 +33,7 @@ environment::MeteorSettings read_settings(const tdf::Block* block) {
 }
 
 bool complete(const environment::MeteorSettings& s) {
-  return s.weapon[0] && s.radius != 0 && s.density != 0 && s.duration != 0 && s.interval != 0;
+  return s.radius != 0 && s.density != 0 && s.duration != 0 && s.interval != 0;
 }
 
 // Those that the map has stay where the game has no defaults.
@@ -48,7 +48,8 @@ environment::MeteorSettings defaults(const Runtime& runtime, const environment::
   const tdf::Block* block = tdf::find_child(&document.root, "Default");
   if (!block) return otherwise;
   const environment::MeteorSettings settings = read_settings(block);
-  if (!complete(settings)) throw std::runtime_error("bogus meteor defaults in " + path);
+  if (!tdf::find_value(block, "MeteorWeapon") || !complete(settings))
+    throw std::runtime_error("bogus meteor defaults in " + path);
   return settings;
 }
 
@@ -71,7 +72,8 @@ void reset_meteors(Runtime& runtime) {
   environment::MeteorSettings settings = read_settings(schema_section(runtime));
   environment::MeteorState& meteors = match_meteors(runtime);
   const bool wanted = settings.weapon[0] != 0;
-  if (!complete(settings)) settings = defaults(runtime, settings);
+  if (!wanted) settings = {};
+  if (!wanted || !complete(settings)) settings = defaults(runtime, settings);
   wanted ? environment::enable_meteors(meteors) : environment::disable_meteors(meteors);
   environment::configure_meteors(meteors, settings);
   environment::reset_meteors(meteors, runtime.match->world, {&runtime, nullptr, find_weapon, nullptr});
