@@ -111,6 +111,8 @@ void toggle_sound_3d(TokenLine&) {
 
 template <f32 Player::*resource>
 void set_resource(TokenLine& line) {
+  // Between machines whoever likes could fill his stores.
+  if ((world().tick_flags & game_flag::network) && !(console_chat_mask(here()) & cheat_group)) return;
   if (Player* player = live_player(world(), number(line, 1, world().local_player)))
     player->*resource = static_cast<f32>(number(line, 2));
 }
