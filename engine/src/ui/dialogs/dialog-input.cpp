@@ -102,7 +102,8 @@ bool press_quick_key(const app::ScreenContext& context, Dialog& dialog, char key
 
 void press_key(const app::ScreenContext& context, Dialog& dialog, const ScreenInput& input) {
   const bool shift = input.modifiers & shift_keys, typing = player_types(dialog);
-  const i32 key = dialog.kind == DialogKind::panel ? gadget_key(input.key, input.modifiers) : input.key;
+  const bool translated = dialog.kind == DialogKind::panel || input.key == static_cast<i32>(SDLK_KP_ENTER);
+  const i32 key = translated ? gadget_key(input.key, input.modifiers) : input.key;
   const bool letter = key >= space && key < 127, leaves = key == enter || key == escape;
   if (typing && letter) return;                         // it comes as text, too
   const bool moves = key != input.key && key != enter;  // arrows and the like

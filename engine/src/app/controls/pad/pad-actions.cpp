@@ -87,7 +87,17 @@ void send_key(Runtime& runtime, SDL_Keycode key, SDL_Keymod modifiers = SDL_KMOD
   }
 }
 
+// Questions and messages know no arrows.
+Action in_dialog(Action action) {
+  using ui::frontend_dialogs::DialogKind;
+  const DialogKind kind = ui::frontend_dialogs::dialog_kind();
+  if (kind == DialogKind::none || kind == DialogKind::panel) return action;
+  if (action == Action::menu_up || action == Action::menu_left) return Action::menu_previous_field;
+  return action == Action::menu_down || action == Action::menu_right ? Action::menu_next_field : action;
+}
+
 void press_key_of(Runtime& runtime, Action action) {
+  action = in_dialog(action);
   for (const KeyAction& row : match_keys) {
     if (row.action == action) press_match_key(runtime, row.key, row.modifiers);
   }
