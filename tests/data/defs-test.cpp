@@ -240,8 +240,8 @@ TEST(Definitions, AllThatIsDroppedOrReplacedIsToldOnce) {
   for (int twice = 0; twice < 2; ++twice) {
     weapon_table_init(game.weapons);
     load_weapon_defs(game.files, game.weapons, {});
-    load_build_lists(game.files, nullptr, game.units, {});
-    load_download_menu(game.files, nullptr, game.units, {});
+    load_build_lists(game.files, game.units, {});
+    load_download_menu(game.files, game.units, {});
     UnitDef record;
     load_unit_header(game.files, "units/cart.fbi", record, {});
     EXPECT_TRUE(unit_def_is_unavailable(record));
@@ -259,7 +259,7 @@ TEST(Definitions, AllThatIsDroppedOrReplacedIsToldOnce) {
                          "twins.tdf: first_of_all_with_a_name_of_38_letters: a weapon of this name already has ID 20",
                          "semi.tdf: reloadtime: the value of 'range' before it has no semicolon",
                          "semi.tdf: burst: the text before it has no semicolon",
-                         "sidedata.TDF: armlab: of its 4 lines only canbuild1 to canbuild3 are used",
+                         "sidedata.tdf: armlab: of its 4 lines only canbuild1 to canbuild3 are used",
                          "new.TDF: MENUENTRY2: there is no unit 'NOBODY'",
                          "new.TDF: MENUENTRY3: no builder has a menu 9",
                          "torn.TDF: a section name has no closing bracket",
@@ -337,19 +337,19 @@ TEST(Definitions, AddedWeaponsTakeNobodysNumber) {
 
 TEST(Definitions, BuildListsKeepTheirEmptyPlaces) {
   LoadedGame game;
-  ASSERT_TRUE(load_build_lists(game.files, nullptr, game.units, {}));
+  ASSERT_TRUE(load_build_lists(game.files, game.units, {}));
   const auto list = [&](const char* unit) { return unit_def_build_ids(game.units, game.unit(unit)); };
   EXPECT_THAT(list("armlab"), ElementsAre(2, 0, 3));
   EXPECT_THAT(list("armtank"), IsEmpty()) << "the last block counts";
-  ASSERT_TRUE(load_download_menu(game.files, nullptr, game.units, {}));
+  ASSERT_TRUE(load_download_menu(game.files, game.units, {}));
   EXPECT_THAT(list("armlab"), ElementsAre(2, 0, 3, 1));
   EXPECT_EQ(game.unit("armlab").gui_page_count, 3);
   ASSERT_EQ(game.units.download_menus.size(), 1u);
   EXPECT_EQ(game.units.download_menus[0].count, 1);
   EXPECT_STREQ(game.units.download_menus[0].entries[0].unit_name, "armlab");
-  ASSERT_TRUE(load_build_lists(game.files, nullptr, game.units, {2, 0}));
+  ASSERT_TRUE(load_build_lists(game.files, game.units, {2, 0}));
   EXPECT_THAT(list("armlab"), ElementsAre(2, 0));
-  ASSERT_TRUE(load_download_menu(game.files, nullptr, game.units, {2, 0}));
+  ASSERT_TRUE(load_download_menu(game.files, game.units, {2, 0}));
   EXPECT_THAT(list("armlab"), ElementsAre(2, 0, 1)) << "what is added later finds room in a full list";
 }
 
@@ -461,7 +461,7 @@ TEST(Definitions, GamedataFilesAreHandedOn) {
         *static_cast<std::string*>(context) += " " + std::to_string(index) + ":" + std::to_string(lines);
         return true;
       }};
-  EXPECT_TRUE(load_gamedata_tables(memory.files(), nullptr, sink));
+  EXPECT_TRUE(load_gamedata_tables(memory.files(), sink));
   EXPECT_EQ(calls, "3 0:2 2:4464");
 
   memory.add("gamedata/allsound.tdf", "[explode] {sound=boom1;} [silent] {}");

@@ -192,7 +192,7 @@ MatchSetup SmallGame::whole_setup(const std::string& map) const {
   }
   out.metal = std::move(ground.plot_metal);
   out.sight_masks = std::move(ground.sight_masks);
-  out.sight_patterns = sim::visibility_state::load_sight_tables(data::defs::asset_files(store), "");
+  out.sight_patterns = sim::visibility_state::load_sight_tables(data::defs::asset_files(store));
   out.registry = std::make_shared<sim::combat_state::WeaponRegistry>();
   sim::combat_state::install_weapon_table(*out.registry, definitions.weapons);
   return out;

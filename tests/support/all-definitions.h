@@ -47,8 +47,8 @@ struct AllDefinitions {
     need(static_cast<bool>(documents), "features");
     feature_documents = std::move(*documents.value);
     load_units(files);
-    need(load_build_lists(files, nullptr, units, {}), "build lists");
-    need(load_download_menu(files, nullptr, units, {}), "download menus");
+    need(load_build_lists(files, units, {}), "build lists");
+    need(load_download_menu(files, units, {}), "download menus");
     sim::map_runtime::load_feature_links(features, feature_documents, nullptr);
     feature_catalog = *sim::map_runtime::load_feature_catalog(feature_documents).value;
   }

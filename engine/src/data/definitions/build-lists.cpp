@@ -99,12 +99,10 @@ void add_to_builder(UnitDefTables& tables, const DownloadMenu::Entry& entry) {
 
 }  // namespace
 
-bool load_build_lists(const Files& files, const char* word, UnitDefTables& tables,
-                      const limits::BuildListEntries& limits) {
-  char path[256];
-  build_variant_path(files, path, sizeof path, directory_name(DataDirectory::gamedata), "sidedata", "TDF", word);
+bool load_build_lists(const Files& files, UnitDefTables& tables, const limits::BuildListEntries& limits) {
+  const std::string path = data_path(DataDirectory::gamedata, "sidedata.tdf");
   tdf::OwnedDocument document;
-  if (!load_tdf_file(files, path, document)) return false;
+  if (!load_tdf_file(files, path.c_str(), document)) return false;
   tables.build_lists.clear();
   for (u32 i = 0; i < tables.count; ++i) {
     tables.records[i].build_list = nullptr;
@@ -124,12 +122,12 @@ bool load_build_lists(const Files& files, const char* word, UnitDefTables& table
   return true;
 }
 
-bool load_download_menu(const Files& files, const char* word, UnitDefTables& tables, const limits::BuildListEntries&) {
+bool load_download_menu(const Files& files, UnitDefTables& tables, const limits::BuildListEntries&) {
   tables.download_menus.clear();
   const std::string& folder = directory_name(DataDirectory::download);
   for (const std::string& name : list_files(files, folder, "TDF")) {
     char path[256];
-    build_variant_path(files, path, sizeof path, folder, name, "TDF", word);
+    build_variant_path(files, path, sizeof path, folder, name, "TDF", nullptr);
     tdf::OwnedDocument document;
     if (!load_tdf_file(files, path, document)) continue;  // one bad download doesn't spoil the others
     const DownloadMenu menu = read_download(files, path, document.root, tables);

@@ -108,11 +108,9 @@ bool revision_gpf_mismatch(const Files& files, const char* expected) {
   return true;
 }
 
-bool load_gamedata_tables(const Files& files, const char* word, const GamedataTableSink& sink) {
-  char path[256];
-  build_variant_path(files, path, sizeof path, directory_name(DataDirectory::gamedata), "los", "TDF", word);
+bool load_gamedata_tables(const Files& files, const GamedataTableSink& sink) {
   tdf::OwnedDocument document;
-  if (!load_tdf_file(files, path, document)) return false;
+  if (!load_tdf_file(files, data_path(DataDirectory::gamedata, "los.tdf").c_str(), document)) return false;
   const tdf::Block* info = tdf::find_child(&document.root, "TABLEINFO");
   if (!info) return true;
 

@@ -78,6 +78,6 @@ struct GamedataTableSink {
   void (*resize)(void* context, i16 count) = nullptr;
   bool (*table)(void* context, i16 index, const formats::tdf::Block* section, i16 lines) = nullptr;
 };
-bool load_gamedata_tables(const Files& files, const char* word, const GamedataTableSink& sink);
+bool load_gamedata_tables(const Files& files, const GamedataTableSink& sink);
 
 }  // namespace zq::data::defs

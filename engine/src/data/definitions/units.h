@@ -166,11 +166,9 @@ bool load_unit_rule_keys(const Files& files, const char* path, const UnitDataKey
 
 // --- What units build ---
 
-bool load_build_lists(const Files& files, const char* word, UnitDefTables& tables,
-                      const limits::BuildListEntries& limits);
+bool load_build_lists(const Files& files, UnitDefTables& tables, const limits::BuildListEntries& limits);
 
-bool load_download_menu(const Files& files, const char* word, UnitDefTables& tables,
-                        const limits::BuildListEntries& limits);
+bool load_download_menu(const Files& files, UnitDefTables& tables, const limits::BuildListEntries& limits);
 
 // Its build options as type ids, 0 an empty place.
 std::span<const u16> unit_def_build_ids(const UnitDefTables& tables, const UnitDef& record);

@@ -9,7 +9,6 @@
 #include "app/screens/frontend/maps/selected-map.h"
 #include "assets/store/asset-store.h"
 #include "data/asset-files.h"
-#include "data/languages.h"
 #include "sim/rules/sight/sight-tables.h"
 
 namespace zq::app {
@@ -74,8 +73,7 @@ void link_match_terrain(Runtime& runtime) {
   for (const auto& attribute : map.attributes) heights.push_back(attribute.height);
   content.altitude_cells = sim::visibility_state::build_altitude_cells(
       heights, static_cast<i32>(map.width), static_cast<i32>(map.height), static_cast<u8>(map.sea_level));
-  content.sight_patterns = sim::visibility_state::load_sight_tables(data::defs::asset_files(runtime.assets),
-                                                                    data::languages::installed_word());
+  content.sight_patterns = sim::visibility_state::load_sight_tables(data::defs::asset_files(runtime.assets));
 }
 
 }  // namespace zq::app

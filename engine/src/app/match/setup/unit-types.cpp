@@ -352,9 +352,8 @@ void link_unit_types(Runtime& runtime, const UnitMarker& marker) {
 
   const Files files = asset_files(runtime.assets);
   const auto limits = limits_of(runtime).build_list_entries;
-  const char* word = data::languages::installed_word();
-  if (!load_build_lists(files, word, content.units, limits)) fail("Can't load GAMEDATA.TDF");
-  if (!load_download_menu(files, word, content.units, limits)) fail("cannot load the download menus");
+  if (!load_build_lists(files, content.units, limits)) fail("Can't load GAMEDATA.TDF");
+  if (!load_download_menu(files, content.units, limits)) fail("cannot load the download menus");
 
   content.target_masks.resize(count);
   content.type_fields.resize(count);

@@ -39,9 +39,9 @@ struct LosTables {
 
 }  // namespace
 
-std::vector<AltitudeSightPattern> load_sight_tables(const data::defs::Files& files, const char* language_word) {
+std::vector<AltitudeSightPattern> load_sight_tables(const data::defs::Files& files) {
   LosTables tables;
-  if (!data::defs::load_gamedata_tables(files, language_word, {&tables, LosTables::resize, LosTables::table})) {
+  if (!data::defs::load_gamedata_tables(files, {&tables, LosTables::resize, LosTables::table})) {
     throw std::runtime_error(tables.error.empty() ? "cannot load gamedata/los.tdf" : tables.error);
   }
   return std::move(tables.patterns);

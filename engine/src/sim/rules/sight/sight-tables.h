@@ -12,6 +12,6 @@ struct Files;
 namespace zq::sim::visibility_state {
 
 // Throws when the game's table is missing or damaged, naming the pattern.
-std::vector<AltitudeSightPattern> load_sight_tables(const data::defs::Files& files, const char* language_word);
+std::vector<AltitudeSightPattern> load_sight_tables(const data::defs::Files& files);
 
 }  // namespace zq::sim::visibility_state
