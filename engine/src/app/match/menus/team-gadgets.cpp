@@ -47,11 +47,10 @@ void prepare_signs(Dialog& dialog) {
   }
 }
 
-// Places below 0 count from the right and the lower edge.
-void place_from_edges(const Runtime& runtime, Dialog& dialog) {
-  const f64 scale = match_dialog_scale(runtime);
-  if (dialog.x < 0) dialog.x = static_cast<i16>(dialog.x + trunc_i32(runtime.layout.canvas_width / scale));
-  if (dialog.y < 0) dialog.y = static_cast<i16>(dialog.y + trunc_i32(runtime.layout.canvas_height / scale));
+// Places below 0 count from the right and the lower edge of the interface.
+void place_from_edges(Dialog& dialog) {
+  if (dialog.x < 0) dialog.x = static_cast<i16>(dialog.x + 640);
+  if (dialog.y < 0) dialog.y = static_cast<i16>(dialog.y + 480);
 }
 
 const Sprite* logo(i32 colour) {
@@ -89,7 +88,7 @@ Dialog* load_team_panel(Runtime& runtime, TeamPanelKind kind, const char* file, 
   menus.team.kind = kind;
   menus.team.values.resize(dialog->resources.layout.size());
   prepare_signs(*dialog);
-  place_from_edges(runtime, *dialog);
+  place_from_edges(*dialog);
   dialog->on_open = [&runtime, dialog](ui::gui_input::GadgetPanel&) {
     if (dialog == &team_dialog(runtime.menus.make())) present_team_panel(runtime.menus.make());
   };
