@@ -16,7 +16,7 @@ void apply_unit_totals(World& world, const PlayerUnitTotals& totals) {
   Player& player = world.players[totals.player];
   if (player.controller == controller::none) return;  // an empty row, of which the skirmish screen had more or fewer
   need(player.active != 0, "the saved player unit totals do not match this match");
-  player.units_owned = totals.units;
+  player.units_owned = std::min(player.units_owned, totals.units);  // not all of them may have come back
   player.units_created = totals.created;
   player.metal_storage = totals.metal_storage;
   player.energy_storage = totals.energy_storage;

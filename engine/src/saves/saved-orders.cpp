@@ -189,7 +189,11 @@ std::optional<std::pair<SavedOrder, SavedGoal>> save_read_order(const World& wor
   SavedOrder order = decode_order(*bytes);
   order.kind = resolve_kind(bank, name, order.kind);
   if (!order.unit || order.unit != unit || !order.kind) return {};
-  if (save_order_names_type(order.kind)) order.value = resolve_type(world, bank, static_cast<u16>(order.value));
+  if (save_order_names_type(order.kind)) {
+    const u16 type = static_cast<u16>(order.value);
+    order.value = resolve_type(world, bank, type);
+    if (type && !order.value) return {};  // the game no longer has what was to be built
+  }
   return std::pair{order, read_goal(bank, name, order.goal_kind)};
 }
 

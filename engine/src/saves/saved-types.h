@@ -1,4 +1,4 @@
-// Saved types: whether the kinds of units that a saved game holds are still there.
+// Saved types: the kinds of units that a saved game holds and the game no longer has.
 #pragma once
 
 #include <string>
@@ -8,7 +8,7 @@ namespace zq::data::persist {
 
 struct Bank;
 
-// Empty when `types` has them all; else what to tell the player, whose units would silently be missing.
-std::string unit_types_problem(Bank& bank, const std::vector<std::string>& types);
+// Their names, of units and of what is to be built, when `types` lacks them.
+std::string lost_unit_types(Bank& bank, const std::vector<std::string>& types);
 
 }  // namespace zq::data::persist

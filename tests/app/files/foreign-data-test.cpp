@@ -320,7 +320,7 @@ TEST_F(ForeignData, ASavedMissionIsTheSameAgainThoughOthersShareItsTitle) {
   EXPECT_EQ(selected_map(*runtime).name, map);
 }
 
-TEST_F(ForeignData, ASavedGameIsNotLoadedWithOtherKindsOfUnits) {
+TEST_F(ForeignData, ASavedGameIsLoadedWithoutTheUnitsThatAreGone) {
   const fs::path file = folder / "a.sav", units = game / "units";
   const auto add_unit = [&](const std::string& name) {
     fs::create_directories(units);
@@ -336,18 +336,26 @@ TEST_F(ForeignData, ASavedGameIsNotLoadedWithOtherKindsOfUnits) {
 
   const struct {
     bool with_saved_unit, with_other_unit;
-    std::string refusal;
-  } cases[] = {{true, false, ""},
-               {false, true, "no longer there: newpw"},
-               {true, true, "the saved computer-player runtime does not fit this match"}};
+    std::string refusal, left_out;
+  } cases[] = {{true, false, "", ""},
+               {false, true, "", "no longer has them: newpw\n"},
+               {true, true, "the saved computer-player runtime does not fit this match", ""}};
   ASSERT_TRUE(save_match_game(*runtime, file, "", 1)) << runtime->state.status_text;
+  const i32 owned = runtime->match->world.players[0].units_owned;
   for (const auto& c : cases) {
     fs::remove_all(units);
     if (c.with_saved_unit) add_unit("newpw");
     if (c.with_other_unit) add_unit("other");
     start_program();
+    testing::internal::CaptureStderr();
     EXPECT_EQ(load_saved_game(*runtime, file), c.refusal.empty()) << runtime->state.status_text;
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr(c.left_out));
     EXPECT_THAT(runtime->state.status_text, HasSubstr(c.refusal));
+    if (!runtime->match) continue;
+    const Player& player = runtime->match->world.players[0];
+    EXPECT_EQ(player.units_owned, c.left_out.empty() ? owned : owned - 1);
+    const u16 other = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "other");
+    for (const Unit& unit : runtime->match->state.units) EXPECT_TRUE(!unit.type_index || unit.type_index != other);
   }
 }
 

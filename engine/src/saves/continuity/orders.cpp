@@ -1,6 +1,8 @@
 // Continuity of orders: the values for which their saved records have one place, and whose goal a unit follows.
 #include "sim/match-runtime/orders/orders.h"
 
+#include <map>
+
 #include "saves/continuity/blocks.h"
 #include "saves/saved-orders.h"
 #include "sim/match-runtime/orders/queue-walk.h"
@@ -54,10 +56,10 @@ void write_details(const Match& match, RuntimeBytesWriter& out) {
   }
 }
 
-void restore_details(Match& match, const Details& saved) {
+void restore_details(Match& match, const Details& saved, std::size_t saved_orders) {
   if (!lives(match, saved.unit)) return;
   const auto orders = orders_of(match, saved.unit);
-  if (saved.place >= orders.size() || orders[saved.place]->kind != saved.kind) return;  // one before it was lost
+  if (orders.size() != saved_orders || orders[saved.place]->kind != saved.kind) return;  // one of them was lost
   RuntimeOrder& order = *orders[saved.place];
   const i32 type = order.work_type;
   copy_visited(saved, order, [](auto& o, auto value) { visit_details(o, value); });
@@ -71,14 +73,15 @@ Restoration read_details(Bytes bytes, const MatchOutline&) {
   constexpr u8 facings = 4;
   RuntimeBytesReader in{bytes, "the saved order details are truncated"};
   std::vector<Details> all;
+  std::map<u16, std::size_t> counts;  // of each unit's orders
   while (in.left()) {
     Details& saved = all.emplace_back();
     in.read(saved.unit, saved.place, saved.kind);
     visit_details(saved, reading_from(in));
-    need(saved.build_facing < facings, "the saved order details are invalid");
+    need(saved.build_facing < facings && saved.place == counts[saved.unit]++, "the saved order details are invalid");
   }
-  return [all = std::move(all)](Match& match) {
-    for (const Details& saved : all) restore_details(match, saved);
+  return [all = std::move(all), counts = std::move(counts)](Match& match) {
+    for (const Details& saved : all) restore_details(match, saved, counts.at(saved.unit));
   };
 }
 

@@ -102,10 +102,11 @@ void check_content(Runtime& runtime, persist::Bank& bank, SavedGameKind kind, co
   std::optional<data::campaign::CampaignFile> mission;
   if (kind == SavedGameKind::campaign) mission = saved_mission(runtime, bank);
   const auto types = name_unit_types(runtime, mission ? &*mission : nullptr);
-  if (const auto problem = persist::unit_types_problem(bank, types); !problem.empty()) refuse(problem);
   // Computer players know each kind by its number.
   if (continuity.unit_type_count && continuity.unit_type_count != types.size() + 1)
     throw std::runtime_error("the saved computer-player runtime does not fit this match");
+  const std::string lost = persist::lost_unit_types(bank, types);
+  if (!lost.empty()) std::fprintf(stderr, "saved units left out, as the game no longer has them: %s\n", lost.c_str());
 }
 
 // What the summary of a skirmish says, checked.
