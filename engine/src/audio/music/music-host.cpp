@@ -117,6 +117,14 @@ bool MusicHost::read_cache(const char* name, u8* bytes, u32 length) const {
   return true;
 }
 
+// Of a disc that had no device until now.
+void MusicHost::take_replacement_kinds() {
+  try {
+    read_replacement_kinds();
+  } catch (const std::runtime_error&) {  // it was told at the start
+  }
+}
+
 // Pairs of a disc track and its kind. What the player chose for a known disc wins over them.
 void MusicHost::read_replacement_kinds() {
   std::ifstream file{disc_.folder / replacement_file};
@@ -186,7 +194,9 @@ void MusicHost::park_while_inactive(bool window_active) {
     mixer.cd.music_kind = parked_kind;  // nothing has to fade out
     if (!found) return miss_device();
     patience_.found();
+    const bool met = cd_has_disc_cache(session.cache, disc_.disc_id);
     cd_set_disc_change_callback(mixer, music_on_disc_change, &session);
+    if (!met) take_replacement_kinds();
     parked_ = false;
     paused_ = false;  // it plays from the start of a track; in a paused match the next step pauses it
   }

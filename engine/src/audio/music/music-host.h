@@ -78,6 +78,7 @@ class MusicHost {
   void take_choices(const MusicChoices& choices);
   bool read_cache(const char* name, u8* bytes, u32 length) const;
   void report_device();
+  void take_replacement_kinds();
   void miss_device();
 
   MusicPreferences preferences_;
