@@ -129,14 +129,14 @@ void in_settings(Clicks clicks) {
   }
 }
 
-std::string check_sound_test(Runtime& runtime) {
+void check_sound_test(Runtime& runtime, std::string& resource) {
   using ui::engine_settings::Setting;
   load(runtime, Screen::main_menu);
   in_settings([&] { open_settings_page(runtime, ui::engine_settings::Page::audio); });
   const auto rows = open_rows(*engine_settings_dialog(runtime)).rows;
   require(std::ranges::any_of(rows, [](const auto& row) { return row.setting == Setting::test_effects_volume; }),
           "Audio page has no Sound Test row");
-  const std::string resource = interface_sound_resource(runtime, sound_test_cue);
+  resource = interface_sound_resource(runtime, sound_test_cue);
   require(!resource.empty(), "Sound Test has no selected registered cue");
   silence_routes(runtime);
   probe::begin_phase("sound-test-pointer");
@@ -147,7 +147,6 @@ std::string check_sound_test(Runtime& runtime) {
           "Sound Test pointer did not decode and start its registered cue");
   probe::end_phase();
   cancel_settings(runtime);
-  return resource;
 }
 
 struct RoutingCheck {
@@ -172,7 +171,7 @@ struct RoutingCheck {
   void all() {
     turn_sounds_on(runtime);
     briefings();
-    report.sound_test_resource = check_sound_test(runtime);
+    check_sound_test(runtime, report.sound_test_resource);
     report.sound_test_pointer = true;
     {
       MatchRoutes match{runtime};
@@ -212,6 +211,7 @@ void check_audio_routing(Runtime& runtime) {
     check.all();
   } catch (const std::exception& error) {
     check.report.failure = error.what();
+    check.report.complete = false;
     try {
       write_routing_report(check.file, check.report);
     } catch (const std::exception&) {  // the first failure is the one to tell
