@@ -16,6 +16,7 @@ using namespace sim::ai;
 
 constexpr u32 version = 1;
 constexpr const char* invalid_players = "the saved computer-player runtime is invalid";
+constexpr const char* truncated_players = "the saved computer-player runtime is truncated";
 
 void visit_task(auto& t, auto value) {
   u32 kind = static_cast<u8>(t.kind), attacking = t.attacking;
@@ -23,6 +24,7 @@ void visit_task(auto& t, auto value) {
   for (auto* point : {&t.best_point, &t.probe_point, &t.step}) value(point->x, point->y, point->z);
   value(t.best_weight);
   if constexpr (!std::is_const_v<std::remove_reference_t<decltype(t)>>) {
+    kind &= 0xFF;
     need(kind <= static_cast<u8>(TaskKind::bombardment), invalid_players);
     t.kind = static_cast<TaskKind>(kind), t.attacking = attacking != 0;
   }
@@ -59,18 +61,16 @@ void write_computers(const Match& match, RuntimeBytesWriter& out) {
 }
 
 ComputerPlayer read_player(RuntimeBytesReader& in, u32 seat, u32 types) {
-  constexpr const char* unfit = "the saved computer-player table does not fit this match";
   constexpr i32 widest_search = (longest_map_side + 64) * plot_size;  // world units
   ComputerPlayer p;
   visit_player(p, reading_from(in));
   visit_tables(p.knowledge, [&](auto& table) {
     const bool present = in.get<bool>();
-    need(present ? types <= in.left() : !p.active, unfit);
+    need(present || !p.active, "the saved computer-player table does not fit this match");
     table.resize(present ? types : 0);
     for (auto& entry : table) in.read(entry);
   });
-  p.metal_spots.resize(
-      read_count(in, sizeof(MetalSpot), "the saved computer-player metal spots do not fit this match"));
+  p.metal_spots.resize(read_count(in, sizeof(MetalSpot), truncated_players));
   for (MetalSpot& spot : p.metal_spots) in.read(spot.column, spot.row);
   const auto spaced = [](const BuildGrid& grid) { return grid.spacing_x > 0 && grid.spacing_z > 0; };
   need(!p.active || (p.player == seat && spaced(p.grid_a) && spaced(p.grid_b)), invalid_players);
@@ -91,7 +91,7 @@ void restore_computers(Match& match, const ComputerPlayers& saved, u32 types) {
 
 Restoration read_computers(Bytes bytes, const MatchOutline&) {
   need(bytes.size() >= 10 && bytes.size() <= 16u << 20, "the saved computer-player runtime has an invalid size");
-  RuntimeBytesReader in{bytes, "the saved computer-player runtime is truncated"};
+  RuntimeBytesReader in{bytes, truncated_players};
   need(in.get<u32>() == version, "the saved computer-player runtime version is unsupported");
   u8 initialized = 0, no_downloads = 0, plan = 0;
   u32 types = 0;
