@@ -70,7 +70,7 @@ i16 knob_for(const ScrollBarPart& bar, i32 amount, i32 most) {
 // Without making the dialog anew, which would let go of the knob.
 void show_amount(Runtime& runtime, GadgetPanel& panel, const char* label, i32 amount) {
   dialogs::Dialog& dialog = team_dialog(runtime.menus.make());
-  const i32 place = dialog_find(dialog, label);
+  const i32 place = team_panel_controls(runtime).find(&runtime, label);
   if (place < 0) return;
   auto& fields = dialog.resources.layout[static_cast<std::size_t>(place)].fields;
   if (auto* text = std::get_if<ui::gui_layout::LabelFields>(&fields)) text->text = std::to_string(amount);
