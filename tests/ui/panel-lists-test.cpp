@@ -61,6 +61,14 @@ TEST_F(PanelList, StepsOverHeadings) {
   EXPECT_EQ(ui::gui_layout::record_string((*this)["TEXT"], ui::gui_layout::text_position), "line 9");
 }
 
+TEST_F(PanelList, TakesEveryLineWhereThereAreNoHeadings) {
+  (*this)["LIST"].attribs &= ~u32{attrib::has_headings};
+  fill(10, "&Gold\n");
+  pointer = {{20, 33, 1, message::left_press}};
+  update_panel(panel);
+  EXPECT_EQ(list().selected, 2) << "the name of a saved game";
+}
+
 TEST_F(PanelList, ShowsTheLineThatTheKeysChoose) {
   for (const i16 item_height : {0, 20}) {
     for (const i16 height : {40, 44}) {

@@ -38,7 +38,8 @@ void show_list(GadgetPanel& panel, i32 index) {
 
 void select_line(GadgetRecord& list, i32 line) {
   line = std::clamp(line, 0, std::max(list.list.line_count - 1, 0));
-  if (!is_header_line(list, line)) list.list.selected = static_cast<i16>(line);
+  const bool header = (list.attribs & attrib::has_headings) && is_header_line(list, line);
+  if (!header) list.list.selected = static_cast<i16>(line);
 }
 
 void scroll_to_selection(GadgetPanel& panel, i32 index) {
