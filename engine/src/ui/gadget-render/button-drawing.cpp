@@ -65,7 +65,7 @@ void draw_body(const GadgetPanel& panel, const GadgetRecord& record, const Rect3
 
 struct Caption {
   std::string text;
-  i32 x = 0, y = 0;
+  i32 x = 0, y = 0, height = 0;
   TextAlignment alignment = TextAlignment::left;
   i32 anchor_x = 0;
 };
@@ -79,10 +79,11 @@ bool shown_below(const GadgetRecord& record) {
 i32 room_for_caption(const Rect32& r) { return r.right - r.left - 5; }
 
 // None for a button whose picture says it all.
-std::optional<Caption> lay_out(GadgetPanel& panel, const GadgetRecord& record, const Rect32& r) {
+std::optional<Caption> lay_out(GadgetPanel& panel, const GadgetRecord& record, const Rect32& r, i32 line) {
   const bool modern = modern_interface(), below = shown_below(record);
-  const i32 line = text_height(panel), pressed = record.button.status != 0;
+  const i32 pressed = record.button.status != 0;
   Caption caption;
+  caption.height = line;
   caption.text = record_caption(record, gui_input::staged_text(record));
   while (modern && !caption.text.empty() && text_width(panel, caption.text) > room_for_caption(r)) {
     caption.text.resize(present::game_text_settings().utf8 ? present::last_character_start(caption.text)
@@ -121,7 +122,7 @@ void draw_quick_key(GadgetPanel& panel, const GadgetRecord& record, const Captio
   const std::string_view text = caption.text;
   const i32 left = caption.x + text_width(panel, text.substr(0, static_cast<std::size_t>(at))),
             right = left + text_width(panel, text.substr(static_cast<std::size_t>(at), 1)) - 1;
-  const i32 y = caption.y + text_height(panel) - 1;
+  const i32 y = caption.y + caption.height - 1;
   const bool pressed = record.button.status && !modern_interface();
   present::draw_clipped_line(panel_face(panel), left, y, right, y, panel_colour(panel, pressed ? 0 : 2));
   present::tell_underline(*panel_face(panel), {left, y, right, y}, text.substr(0, static_cast<std::size_t>(at)));
@@ -155,8 +156,9 @@ void draw_button(GadgetPanel& panel, i32 index) {
   if (!modern_interface() && !record.button.stages) gui_input::fit_text_to_width(panel, index);
   draw_body(panel, record, rect);
 
+  const i32 line = text_height(panel);  // the usual letters' place captions in the others, too
   if (record.attribs & attrib::alternate_font) gui_input::select_gaf_font(panel, GadgetPanel::alternate_font);
-  if (const auto caption = lay_out(panel, record, rect)) {
+  if (const auto caption = lay_out(panel, record, rect, line)) {
     const present::TextAnchorScope anchor{caption->alignment, caption->anchor_x, caption->x,
                                           present::decode_game_text(caption->text, present::game_text_settings().utf8)};
     write_caption(panel, record, *caption, rect.right - rect.left + 1);
