@@ -167,7 +167,8 @@ bool open_question(const app::ScreenContext& context, const std::string& text, s
   set_dialog_text(*dialog, "CHOICE2", "No");
   set_dialog_text(*dialog, "TITLE", text);
   set_default_buttons(*dialog, enter_says_yes ? "CHOICE1" : "CHOICE2", "CHOICE2");
-  if (auto* panel = std::get_if<PanelFields>(&dialog->root().fields)) panel->defaultfocus = panel->crdefault;
+  auto* panel = std::get_if<PanelFields>(&dialog->root().fields);
+  if (panel && !enter_says_yes) panel->defaultfocus = panel->crdefault;
   return true;
 }
 
