@@ -4,9 +4,8 @@
 
 namespace zq::ui::frontend_renderer {
 
-const platform::text_font::Coverage* DrawnLines::line(std::string_view words, i32 size, Weight weight) {
+const platform::text_font::Coverage* DrawnLines::line(std::string_view text, i32 size, Weight weight) {
   constexpr std::size_t most_lines = 512;
-  const std::string text = presentation_translation(words);
   size = std::clamp(size, 1, platform::text_font::max_pixel_size);
   std::string key{static_cast<char>(weight)};
   key.append(std::to_string(size)).append(1, '\0').append(text);

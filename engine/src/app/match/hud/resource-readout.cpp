@@ -7,6 +7,7 @@
 #include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/side-column/side-hud.h"
+#include "app/screens/frontend/frontend-services.h"
 #include "present/text/game-text.h"
 #include "sim/match-runtime/match.h"
 #include "ui/frontend-renderer/text/game-text-drawing.h"
@@ -28,8 +29,8 @@ struct Store {
 void name_bar(Runtime& runtime, const HudRect& bar, const char* name, Rgb colour) {
   constexpr i32 left = 52, baseline = 9;
   if (const auto* font = match_label_font(runtime))
-    record_match_hud_text(runtime.hud_presentation.get(), present::interface_caption(name), *font, bar.x - left,
-                          bar.y + baseline - ui::frontend_renderer::fnt_font_baseline(*font), colour);
+    record_match_hud_text(runtime.hud_presentation.get(), translate_ui(present::interface_caption(name)), *font,
+                          bar.x - left, bar.y + baseline - ui::frontend_renderer::fnt_font_baseline(*font), colour);
 }
 
 void draw_store(Runtime& runtime, const Store& store) {

@@ -100,7 +100,7 @@ void HudPainter::draw_caption(const SourceRect& rect, const gui_layout::ButtonFi
   std::string text = shown && shown->text ? *shown->text
                                           : present::decode_game_text(staged_caption(button.text, stage),
                                                                       present::game_text_settings().utf8);
-  text = present::sentence_case_caption(text);
+  text = presentation_translation(present::sentence_case_caption(text));
   if (text.empty() || rect.width <= 4 || rect.height <= 2) return;
   const i32 room = rect.width - 4;
   const i32 size = lines.fitted_size(text, text_size(usual_text), Weight::bold, room, rect.height - 4);
@@ -127,7 +127,7 @@ void HudPainter::draw_gadget(std::size_t index) const {
   const SourceRect area = area_of(gadget.common), rect = place(area);
   if (!gadget_shown(gadget, view.buttons) || rect.empty()) return;
   if (const auto* label = std::get_if<gui_layout::LabelFields>(&gadget.fields)) {
-    const std::string text = present::sentence_case_caption(presentation_words(label->text));
+    const std::string text = presentation_translation(present::sentence_case_caption(presentation_words(label->text)));
     const i32 size = text_size(usual_text);
     return lines.draw(surface, {.text = text,
                                 .x = rect.x + 2,
@@ -174,8 +174,9 @@ void HudPainter::draw() const {
 
 // --- A panel ---
 
-void HudPainter::draw_panel_label(const SourceRect& rect, const std::string& text, const Colour& colour,
+void HudPainter::draw_panel_label(const SourceRect& rect, const std::string& words, const Colour& colour,
                                   bool title) const {
+  const std::string text = presentation_translation(words);
   if (text.empty() || rect.empty()) return;
   const Weight weight = title ? Weight::bold : Weight::regular;
   const i32 size = lines.fitted_size(text, text_size(usual_text), weight, rect.width - 4, rect.height - 2);

@@ -29,7 +29,7 @@ struct HudPainter {
   void draw_chrome(const SourceRect& rect, const ButtonPresentation* shown, bool disabled, bool filled) const;
   void draw_caption(const SourceRect& rect, const gui_layout::ButtonFields& button, const ButtonPresentation* shown,
                     bool disabled) const;
-  void draw_panel_label(const SourceRect& rect, const std::string& text, const Colour& colour, bool title) const;
+  void draw_panel_label(const SourceRect& rect, const std::string& words, const Colour& colour, bool title) const;
   void draw_panel_gadget(const gui_layout::Gadget& gadget) const;
   i32 title_rows() const;
   void draw_paint(const HudPaint& paint) const;
