@@ -100,10 +100,10 @@ void preview_selection(const ModalState& modal, Host& host) {
 }
 
 void update_preview(Host& host) {
-  if (host.has_map_name_widget()) host.set_modal_text("MAPNAME", host.map_display_name(), 0);
   const std::string summary = host.map_memory_requirement_text() + "  " + host.translate_ui("Players") + ": " +
                               host.permitted_player_counts_text();
   if (summary.size() >= summary_limit) throw std::runtime_error("map summary is 100 bytes or longer");
+  if (host.has_map_name_widget()) host.set_modal_text("MAPNAME", host.map_display_name(), 0);
   host.set_modal_text("SIZE", summary, 0);
   release_shown_picture(host);
   const LoadedPicture loaded = host.load_picture(host.terrain_resource_path());
