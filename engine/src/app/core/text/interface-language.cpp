@@ -121,7 +121,7 @@ void read_interface_catalogue(languages::InterfaceText& catalogue, std::span<con
     std::ostringstream text;
     text << file.rdbuf();
     std::string error;
-    if (file && catalogue.add(text.str(), error)) continue;
+    if ((file && catalogue.add(text.str(), error)) || !only.empty()) continue;  // with all others it was told
     if (!error.empty()) error.insert(0, ": ");
     std::fprintf(stderr, "zaqmire: the interface catalogue %s was not read%s\n", path_to_utf8(path).c_str(),
                  error.c_str());
