@@ -95,7 +95,7 @@ void adopt_mission_results(FrontendSession& session, const persist::Bank& bank) 
   const std::string letters = persist::bank_get_text(bank, "Thumbs").value_or("");
   auto& state = session.state;
   ui::frontend_state::game_entry::reset_mission_results(state);
-  std::copy_n(letters.begin(), std::min(letters.size(), state.mission_results.size()), state.mission_results.begin());
+  if (letters.size() == state.mission_results.size()) std::ranges::copy(letters, state.mission_results.begin());
 }
 
 std::string load_saved_campaign(Runtime& runtime, persist::Bank& bank, const std::function<void()>& restore) {

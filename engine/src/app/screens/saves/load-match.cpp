@@ -162,7 +162,7 @@ void adopt_settings(Runtime& runtime, persist::Bank& bank, const LoadSummary& su
   auto& preferences = session.preferences;
   persist::bank_select_account(bank, "Summary");
   const auto rule = [&](const char* name) { return persist::bank_get_int(bank, name, 1); };
-  preferences.difficulty = std::clamp(persist::bank_get_int(bank, "Difficulty", preferences.difficulty), 0, 2);
+  preferences.difficulty = std::clamp(persist::bank_get_int(bank, "Difficulty", 0), 0, 2);
   preferences.skirmish_rules = {rule("CommanderDeath"), rule("Mapping"), rule("LineOfSight"), rule("LineOfSightType")};
   preferences.skirmish_location = rule("Location");
   session.state.player_count = static_cast<u16>(persist::bank_get_int(bank, "Players", 2));
