@@ -158,8 +158,9 @@ MatchGadgetState state_of(const Gadget& gadget) {
 void load_side_art(Runtime& runtime, HudPage& page) {
   const std::string side = match_side_prefix(runtime.match.get(), side_table(runtime)),
                     tile = "bitmaps/" + side + "guisidetile.pcx";
-  if (page.side == side) return;
-  if (hud_look(runtime).side != match_view_side(runtime.match.get())) load_side_hud(runtime);
+  const bool other_side = hud_look(runtime).side != match_view_side(runtime.match.get());  // may share the tile
+  if (page.side == side && !other_side) return;
+  if (other_side) load_side_hud(runtime);
   page.resources = ui::frontend_renderer::load_screen_art(
       runtime.assets,
       {.layout = {},
