@@ -34,7 +34,7 @@ Dialog* open(Runtime& runtime, const std::string& layout, u32 flags, const char*
     return dialog;
   } catch (const std::exception& error) {
     if (!picture) {
-      std::fprintf(stderr, "match HUD '%s' unavailable: %s\n", layout.c_str(), error.what());
+      std::fprintf(stderr, "match HUD '%s' unavailable: %s\n", data::defs::gui_path(layout).c_str(), error.what());
       return nullptr;
     }
     Dialog* plain = open(runtime, layout, flags, nullptr);
