@@ -108,7 +108,6 @@ bool request_match_close(Runtime& runtime) {
   MatchMenus& menus = runtime.menus.make();
   if (menus.opened_by_close) return true;
   const bool shown = menus.shown;
-  if (team_panel_open(runtime)) close_menu_panels_from(menus, menus.first);
   menus.team = {};
   if (!ingame_enter_exit_confirm(runtime, Leaving::to_system)) {
     std::fprintf(stderr, "YESORNO.GUI unavailable; closing without confirmation\n");
