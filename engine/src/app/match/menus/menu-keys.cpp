@@ -57,7 +57,10 @@ bool take_match_menu_event(Runtime& runtime, const SDL_Event& event) {
   if (!on_top) return false;
   if (take_metal_event(runtime, event)) return true;
   if (works_in_match_menu(key)) return handle_match_hotkey(runtime, key);
-  if (is_enter(key)) return enter_match_menu(runtime);
+  if (is_enter(key) && enter_match_menu(runtime)) return true;
+  const bool command = key.mod & (SDL_KMOD_CTRL | SDL_KMOD_ALT | SDL_KMOD_GUI);
+  if (command && (is_enter(key) || key.key == SDLK_SPACE)) return true;  // which presses no button
+  if (is_enter(key)) return false;
   if (interrupts_battle(menus) && !is_letter(key) && key.key != SDLK_ESCAPE) return true;
   if (key.key == SDLK_TAB && team_panel_open(runtime)) {
     toggle_team_menu(runtime);
