@@ -21,25 +21,6 @@ constexpr i64 line_weight = 5'000;  // orders lines before what stands in them
 constexpr i64 once_round = 25'000'000;
 constexpr i32 same_column = 9;
 
-bool takes_focus(const Gadget& gadget) {
-  const gui_layout::CommonFields& common = gadget.common;
-  if (!common.active || (common.attribs & attrib::no_focus)) return false;
-  switch (common.id) {
-    case kinds::button: {
-      const auto* button = std::get_if<gui_layout::ButtonFields>(&gadget.fields);
-      return !(button && button->grayedout);
-    }
-    case kinds::list_box:
-      return !(common.attribs & attrib::disabled);
-    case kinds::scroll_bar: {
-      const auto* bar = std::get_if<gui_layout::ScrollBarFields>(&gadget.fields);
-      return !(bar && bar->grayed) && common.width >= common.height;
-    }
-    default:
-      return common.id == kinds::text_box || common.id == kinds::hot_surface;
-  }
-}
-
 // What begins nearly below something else stands in its column.
 std::vector<i32> columns_of(std::span<const FocusStop> stops) {
   std::vector<i32> columns(stops.size());
@@ -83,6 +64,25 @@ i32 released_button_stage(const Gadget& gadget, i32 stage) {
   const auto* button = std::get_if<gui_layout::ButtonFields>(&gadget.fields);
   if (!button || button->grayedout || !button->stages || (gadget.common.attribs & keeps_its_stage)) return stage;
   return stage + 1 < button->stages ? stage + 1 : 0;
+}
+
+bool takes_focus(const Gadget& gadget) {
+  const gui_layout::CommonFields& common = gadget.common;
+  if (!common.active || (common.attribs & attrib::no_focus)) return false;
+  switch (common.id) {
+    case kinds::button: {
+      const auto* button = std::get_if<gui_layout::ButtonFields>(&gadget.fields);
+      return !(button && button->grayedout);
+    }
+    case kinds::list_box:
+      return !(common.attribs & attrib::disabled);
+    case kinds::scroll_bar: {
+      const auto* bar = std::get_if<gui_layout::ScrollBarFields>(&gadget.fields);
+      return !(bar && bar->grayed) && common.width >= common.height;
+    }
+    default:
+      return common.id == kinds::text_box || common.id == kinds::hot_surface;
+  }
 }
 
 i32 nearest_focus(const Layout& layout, i32 start, FocusDirection direction) {

@@ -22,6 +22,8 @@ bool button_result(const gui_layout::Layout& layout, i32 selected, std::string_v
 // What a button with stages shows once it was pressed; others keep their stage.
 i32 released_button_stage(const gui_layout::Gadget& gadget, i32 stage);
 
+bool takes_focus(const gui_layout::Gadget& gadget);  // keys can operate it
+
 // Previous and next go line by line, up and down column by column.
 enum class FocusDirection : u8 { previous, next, up, down };
 // The next gadget that keys can operate, from `start` on; 0 starts at the panel. Answers `start` when there is none.

@@ -64,9 +64,8 @@ void move_frontend_focus(Runtime& runtime, ui::gui_input::FocusDirection directi
 i32 frontend_panel_focus(const ui::gui_layout::Layout& layout, i32 start, ui::gui_input::FocusDirection direction) {
   if (layout.empty()) return FrontendView::none;
   if (start < 0) {
-    start = default_focus(layout);
-    if (start > 0) return start;
-    start = 0;
+    start = std::max(default_focus(layout), 0);
+    if (ui::gui_input::takes_focus(layout[static_cast<std::size_t>(start)])) return start;
   }
   const i32 focus = ui::gui_input::nearest_focus(layout, start, direction);
   return focus >= 1 ? focus : FrontendView::none;
