@@ -798,6 +798,8 @@ TEST_F(Menus, TheEndPanelLoadsWithThePicturesOfAPack) {
   key(SDLK_ESCAPE);
   ASSERT_EQ(screen(), Screen::campaign_end);
   click("LoadGame");
+  key(SDLK_RETURN, true);
+  EXPECT_EQ(screen(), Screen::load_game) << "the key was held before";
   key(SDLK_RETURN);
   EXPECT_EQ(screen(), Screen::match) << runtime->state.status_text;
 }

@@ -145,7 +145,7 @@ void press_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
   if (after_mission && enter) return activate_end_panel_default(runtime);
   if (campaign_lists_open(runtime) && (key.key == SDLK_UP || key.key == SDLK_DOWN))
     return step_campaign_list(runtime, key.key == SDLK_DOWN);
-  if (screen == Screen::load_game && enter) return click_load_screen(runtime, "LOAD");
+  if (screen == Screen::load_game && enter) return key.repeat ? void() : click_load_screen(runtime, "LOAD");
   const bool keyboard = frontend_has_keyboard(runtime);
   if (keyboard && (move_focus(runtime, key) || press_frontend_focus_key(runtime, key))) return;
   if (escapes) return escape(runtime);
