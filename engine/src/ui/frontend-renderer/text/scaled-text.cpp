@@ -77,6 +77,7 @@ i32 draw_scaled_text(Surface& surface, const ScaledText& line, i32 x, i32 y, std
       {std::max(clip.left, 0), std::max(clip.top, 0), std::min(clip.right, static_cast<i32>(surface.width) - 1),
        std::min(clip.bottom, static_cast<i32>(surface.height) - 1)}};
   const i32 baseline = fnt_font_baseline(line.font);
+  const bool all_colours = present::game_text_settings().modern_interface;  // not only the game's
   for (const TextRun& run : runs_of(line)) {
     const auto layers = layers_of(line, run);
     if (!layers) {
@@ -84,7 +85,8 @@ i32 draw_scaled_text(Surface& surface, const ScaledText& line, i32 x, i32 y, std
       continue;
     }
     present::TextCanvas canvas =
-        present::rgb_canvas(surface.pixels, static_cast<i32>(surface.width), static_cast<i32>(surface.height), palette);
+        present::rgb_canvas(surface.pixels, static_cast<i32>(surface.width), static_cast<i32>(surface.height),
+                            all_colours ? std::span<const u8>{} : palette);
     canvas.clip = ink.clip;
     const i32 down = line.most_percent <= 100 ? baseline : (baseline * percent_of(line, run) + 50) / 100;
     present::lay_text(canvas, *layers, x, y + down * line.scale, line.ink.value_or(own_modern_colour));
