@@ -105,20 +105,20 @@ bool Painter::classic(std::string_view text, i32& pen) const {
   const std::string_view shown = fitting(line.font, text, clip.right + 1 - pen);
   const i32 margin = 8;  // for accents above the line and tails below it
   const i32 width = static_cast<i32>(formats::fnt::measure_text(line.font, shown)) + 2 * margin;
-  const i32 height = formats::fnt::line_height(line.font) + 4 * margin;
+  const i32 above = margin + std::abs(formats::fnt::row_lift(line.font));
+  const i32 height = formats::fnt::line_height(line.font) + 2 * above + 2 * margin;
   thread_local std::vector<u8> indices, coverage;
   indices.assign(static_cast<std::size_t>(width * height), 0);
   coverage.assign(indices.size(), 0);
-  const i32 end =
-      formats::fnt::raster_text({width, height, width, indices, coverage}, line.font, shown, margin, margin);
+  const i32 end = formats::fnt::raster_text({width, height, width, indices, coverage}, line.font, shown, margin, above);
 
-  for (i32 row = std::max(0, clip.top - y + margin); row < height && y + row - margin <= clip.bottom; ++row) {
+  for (i32 row = std::max(0, clip.top - y + above); row < height && y + row - above <= clip.bottom; ++row) {
     for (i32 column = std::max(0, clip.left - pen + margin); column < width && pen + column - margin <= clip.right;
          ++column) {
       const auto from = static_cast<std::size_t>(row * width + column);
       if (!coverage[from]) continue;
       const auto to =
-          static_cast<std::size_t>(y + row - margin) * surface.width + static_cast<std::size_t>(pen + column - margin);
+          static_cast<std::size_t>(y + row - above) * surface.width + static_cast<std::size_t>(pen + column - margin);
       std::copy_n(palette.data() + indices[from] * std::size_t{4}, 3, surface.pixels.data() + to * 3);
     }
   }
