@@ -136,7 +136,7 @@ class TextWriter {
     if (!layers) return;
     const i32 x = pen(paint, *layers), y = map_.to.y + rounded((paint.baseline - map_.from.y) * map_.sy);
     hide_covered(uncovered, *layers, x, y);
-    if (layers->background) draw_background(*layers, x, y);
+    if (layers->background) draw_background(uncovered, *layers, x, y);
     layers->background = false;
     present::TextCanvas canvas =
         present::rgb_canvas(target_.pixels, static_cast<i32>(target_.width), static_cast<i32>(target_.height), {});
@@ -196,14 +196,13 @@ class TextWriter {
     }
   }
 
-  void draw_background(const TextLayers& layers, i32 x, i32 y) const {
+  void draw_background(const Uncovered& uncovered, const TextLayers& layers, i32 x, i32 y) const {
     const SourceRect in_target = area_of(target_);
     for (i32 row = layers.first_row; row <= layers.last_row; ++row) {
       for (i32 column = 0; column < layers.width; ++column) {
-        const auto at = static_cast<std::size_t>(row * layers.width + column);
         const i32 to_x = x - layers.origin_x + column, to_y = y - layers.ascent + row;
-        if ((layers.glyph[at] || layers.outline[at] || layers.shadow[at]) && in_target.contains(to_x, to_y) &&
-            map_.to.contains(to_x, to_y)) {
+        if (in_target.contains(to_x, to_y) && map_.to.contains(to_x, to_y) &&
+            uncovered.near(map_.source_x(to_x), map_.source_y(to_y))) {
           set_colour(target_, to_x, to_y, {});
         }
       }
