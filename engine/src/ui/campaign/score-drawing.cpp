@@ -5,6 +5,7 @@
 #include "present/surface.h"
 #include "ui/campaign/lettering.h"
 #include "ui/frontend-renderer/gadget-shapes.h"
+#include "ui/frontend-renderer/text/game-text-drawing.h"
 
 namespace zq::ui::campaign {
 namespace {
@@ -12,6 +13,7 @@ namespace {
 using frontend_renderer::blit_stretched;
 using frontend_renderer::draw_clipped_text;
 using frontend_renderer::fill;
+using frontend_renderer::measure_fnt_game_text;
 using frontend_renderer::Surface;
 
 constexpr i32 first_row = 93, row_step = 20, name_x = 16, name_width = 90;
@@ -24,7 +26,7 @@ void draw_name(Surface& frame, const ScoreRow& row, i32 y, const ScoreArt& art) 
     const auto logo = formats::gaf::render_normal(art.logos->frames[row.logo]);
     if (logo) blit_stretched(frame, *logo.value, name_x, y, name_width, row_step, art.palette);
   }
-  const i32 width = static_cast<i32>(formats::fnt::measure_text(art.font, row.name));
+  const i32 width = measure_fnt_game_text({art.font, row.name});
   const i32 x = std::max(name_x + name_width / 2 - width / 2, name_x);
   draw_clipped_text(frame, art.font, row.name, x, y + (row_step - formats::fnt::line_height(art.font)) / 2, place,
                     art.palette, art.name_colours);
@@ -48,7 +50,7 @@ void draw_bar(Surface& frame, const ScoreBar& bar, i32 x, i32 y, const ScoreArt&
   fill(frame, {x + 2, y + 2, right - 2, bottom - 2}, rgb(colours[trough]));
   fill(frame, {x + 2, y + 2, x + 2 + filled, bottom - 2}, rgb(colours[filling]));
   const std::string text = std::to_string(bar.shown);
-  const i32 width = static_cast<i32>(formats::fnt::measure_text(art.font, text));
+  const i32 width = measure_fnt_game_text({art.font, text});
   draw_clipped_text(frame, art.font, text, x + 33 - width / 2, y + 9 - formats::fnt::line_height(art.font) / 2,
                     {0, 0, static_cast<i32>(frame.width) - 1, static_cast<i32>(frame.height) - 1}, art.palette, {});
 }
