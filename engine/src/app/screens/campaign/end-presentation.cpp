@@ -97,7 +97,7 @@ bool draw_end_presentation(Runtime& runtime, std::span<const renderer::ButtonPre
   ending.campaign_complete = campaign && ending.victory && !endgame->can_continue;
   ending.mission_summary = endgame->step == EndgameStep::glamour;
   ending.side = endgame->match->side;
-  const std::string name = campaign ? bound_mission_title(runtime) : std::string{};
+  const std::string name = campaign ? campaign_state(runtime).campaign.mission_name : std::string{};
   ending.mission_name = name;
   ending.scores = scores;
 
