@@ -46,17 +46,24 @@ Rect32 area_of(const ui::gui_layout::Gadget& gadget) {
   return {c.xpos, c.ypos, c.xpos + c.width - 1, c.ypos + c.height - 1};
 }
 
-// Coloured words lie over the same words of the body.
 void write_line(const Pen& pen, const BriefingLine& line, i32 x, i32 y, const Rect32& clip, bool side, bool blinks) {
   const std::string text =
       present::game_text_settings().modern_interface ? ui::campaign::briefing_display_row(line.text) : line.text;
-  pen.write(text, x, y, clip, text_colour(SpanColour::body, side));
+  Rect32 rest = clip;
+  const auto write_up_to = [&](i32 right, SpanColour colour, bool blinking) {
+    Rect32 piece = rest;
+    piece.right = std::min(right - 1, clip.right);
+    pen.write(text, x, y, piece, blinking ? blink_colour : text_colour(colour, side));
+    rest.left = right;
+  };
   for (const auto& span : line.spans) {
-    const auto place = ui::frontend_renderer::fnt_game_text_character_span({pen.font, text}, span.start);
-    if (!place) continue;
-    pen.write(std::string_view{text}.substr(span.start, span.length), x + place->first, y, clip,
-              blinks ? blink_colour : text_colour(span.colour, side));
+    const auto first = ui::frontend_renderer::fnt_game_text_character_span({pen.font, text}, span.start);
+    if (!first) continue;
+    const std::string_view up_to_end = std::string_view{text}.substr(0, span.start + span.length);
+    write_up_to(x + first->first, SpanColour::body, false);
+    write_up_to(x + ui::frontend_renderer::measure_fnt_game_text({pen.font, up_to_end}), span.colour, blinks);
   }
+  write_up_to(clip.right + 1, SpanColour::body, false);
 }
 
 void write_more_label(const Pen& pen, const ui::gui_layout::Gadget& bar, const std::string& text, u8 colour,
