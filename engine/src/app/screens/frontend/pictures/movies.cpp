@@ -11,6 +11,7 @@
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/preferences/preference-host.h"
+#include "app/sound/music-host.h"
 #include "app/sound/sounds.h"
 #include "assets/store/asset-store.h"
 #include "data/mods/mod-profile.h"
@@ -78,6 +79,11 @@ media::PlaybackOptions playback_options(Runtime& runtime) {
   return playback;
 }
 
+void tell_failure(Runtime& runtime, const std::string& text) {
+  runtime.state.status_text = text;
+  if (!runtime.options.headless_check) show_frontend_message(runtime, text, 320);
+}
+
 }  // namespace
 
 std::string movie_file_of(const data::mod_profile::ModProfile* profile, std::string_view name) {
@@ -116,8 +122,7 @@ void play_movie(Runtime& runtime, std::string_view role) {
 void play_movie_resource(Runtime& runtime, std::string_view name) {
   if (runtime.options.windowless_control) return;
   if (!plain_file_name(name)) {
-    runtime.state.status_text = "movie unavailable: " + std::string(name) + " is not a file name";
-    return;
+    return tell_failure(runtime, "movie unavailable: " + std::string(name) + " is not a file name");
   }
   const fs::path file = movie_path(runtime, name);
   if (runtime.options.trace_input) {
@@ -125,14 +130,19 @@ void play_movie_resource(Runtime& runtime, std::string_view name) {
   }
   auto movie = media::IntroPlayer::open(file, {});
   if (!movie.ok) {
-    runtime.state.status_text = "movie unavailable: " + movie.error;
+    tell_failure(runtime, "movie unavailable: " + movie.error);
   } else {
     MovieWatcher* watcher = frontend_session(runtime).movie_watcher;
     const media::PlaybackOptions playback = playback_options(runtime);
+    // The menus' loop and music would be heard under the film. The music comes back with their next frame.
+    const bool looped = runtime.sounds && sounds(runtime).player.has_loop();
+    if (looped) sounds(runtime).player.stop_loop();
+    park_music_while_inactive(runtime.music.get(), false);
     if (watcher) watcher->begins();
     const media::PlaybackResult played = movie.player.play(playback);
     if (watcher) watcher->played(name, file, movie.player.info(), played, !playback.play_sound);
-    if (!played.error.empty()) runtime.state.status_text = "movie playback failed: " + played.error;
+    if (looped) play_alternate_sound(runtime, "BGM");
+    if (!played.error.empty()) tell_failure(runtime, "movie playback failed: " + played.error);
   }
   apply_output_mode(runtime);  // the player changes the renderer
 }
