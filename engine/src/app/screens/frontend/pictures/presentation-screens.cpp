@@ -67,7 +67,8 @@ bool presentation_panel_shown(Runtime& runtime) {
 }
 
 bool plays_plain_game(const Options& options) {
-  return !options.mod_profile && options.mod_file.empty() && options.mod_dir.empty() && options.archives.size() <= 1;
+  return !options.mod_profile && options.mod_file.empty() && options.mod_dir.empty() && options.archives.size() <= 1 &&
+         options.content_roots.size() <= 1;
 }
 
 bool shows_presentations(Runtime& runtime) {
