@@ -92,6 +92,15 @@ void begin_log(const Options& options) {
   }
 }
 
+Options read_options(int argument_count, char** arguments, const Extension& extension) {
+  try {
+    return parse_options(argument_count, arguments, extension);
+  } catch (const std::exception&) {
+    begin_log({});  // so that the error is told as any other, where no terminal shows it
+    throw;
+  }
+}
+
 // What the player chose in the game must not keep him out of it: the next pass goes on without it.
 bool can_go_on_without(const StartAttempt& attempt, const std::string& reason) {
   if (!attempt.under_way || !attempt.chosen_in_game || !note_failed_start(attempt.choice, reason)) return false;
@@ -127,7 +136,7 @@ int run_passes(Options options, const Extension& extension) {
 int start(int argument_count, char** arguments, std::span<const RegisteredExtension> registered) {
   platform::preferences::set_application_folders("HalveksBrunmark", title);
   const ExtensionList extensions{registered};
-  Options options = parse_options(argument_count, arguments, extensions.combined());
+  Options options = read_options(argument_count, arguments, extensions.combined());
   const OwnFiles own_files{options, argument_count, arguments};
   if (const char* base = SDL_GetBasePath()) use_what_lies_beside_the_program(options, path_from_utf8(base));
   if (options.check_game_files) run_modes().game_files.install(options);
