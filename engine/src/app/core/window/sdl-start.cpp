@@ -13,8 +13,9 @@
 namespace zq::app {
 namespace {
 
+// Whatever the environment says: it may be meant for another game.
 void require_hint(const char* name, const char* value, const char* refusal) {
-  if (!SDL_SetHint(name, value)) throw std::runtime_error(refusal);
+  if (!SDL_SetHintWithPriority(name, value, SDL_HINT_OVERRIDE)) throw std::runtime_error(refusal);
 }
 
 }  // namespace
