@@ -14,7 +14,7 @@ struct ArgumentWalk {
   int index = 1;
   const char* option = "";
 
-  // Throws when there is none, and says what is needed where the option alone tells too little.
+  // Throws when there is none.
   const char* next_value();
 };
 

@@ -14,7 +14,7 @@ namespace zq::app {
 
 class Runtime;
 
-// Pixels of the canvas to one of theirs. It falls with the largest that is open, so that every window shows it whole.
+// Pixels of the canvas to one of theirs. It falls with the largest panel that is open, so that every window shows it.
 f64 match_dialog_scale(const Runtime&);
 f64 match_dialog_scale(const Runtime&, const ui::frontend_dialogs::Dialog&);             // the column may be narrowed
 ui::display_layout::Rect room_of_match_dialogs(const ui::display_layout::MatchLayout&);  // on the canvas

@@ -22,7 +22,7 @@ struct ScreenRegistry;
 void register_engine_settings_match_overlay(ScreenRegistry& registry);
 // Ctrl+F2, where a mod has them.
 bool opens_mod_options(const data::mod_profile::UiRules& rules, i32 key, u16 modifiers);
-// Opens the match's menu first, which closes again with those of a mod. Nothing where that can't be.
+// Opens the match's menu first. Nothing where that can't be.
 void open_engine_settings_in_match(Runtime&, ui::engine_settings::DialogKind kind);
 void close_engine_settings_in_match(Runtime&);  // whoever leaves the menu, or the match, keeps the settings
 
