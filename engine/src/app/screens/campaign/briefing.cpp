@@ -60,7 +60,8 @@ void load_planet(Runtime& runtime) {
                                              frontend_session(runtime).preferences.side);
   append_gaf_file(runtime, view.resources.sprites, std::string{"anims/"} + art.file + ".gaf");
   const auto show = [&](const char* gadget, const char* sequence) {
-    if (!gaf_sequence(view.resources.sprites, sequence)) return;
+    const auto* picture = formats::gaf::frame_at(gaf_sequence(view.resources.sprites, sequence), 0);
+    if (!picture || !formats::gaf::render_normal(*picture)) return;
     view.images_of[gadget] = {SpriteSet::screen, sequence};
     view.frames_of[gadget] = 0;
   };
