@@ -114,6 +114,12 @@ std::vector<renderer::HudPictureOverride> unit_pictures(Runtime& runtime, HudPre
   return pictures;
 }
 
+// The menu and its question leave them as they are.
+bool shows_player_marks(Runtime& runtime) {
+  if (ingame_menu_column_parent_shown(runtime) || match_question_open(runtime)) return match_hud_painter(runtime);
+  return !match_hud_regions(runtime).empty() && !runtime.hud_presentation.get()->captures_text;
+}
+
 renderer::SourceRect as_source(const ui::display_layout::Rect& rect) {
   return {rect.x, rect.y, rect.width, rect.height};
 }
@@ -227,7 +233,7 @@ bool record_match_sender_mark(Runtime& runtime, u32 player, const ui::hud::HudRe
   constexpr i32 largest_mark = 256;
   const World& world = runtime.match->world;
   const u32 setup = player < player_count ? world.players[player].setup_index : 0u;
-  if (match_hud_regions(runtime).empty() || runtime.hud_presentation.get()->captures_text) return false;
+  if (!shows_player_marks(runtime)) return false;
   if (setup < 1 || setup > std::size(world.setups)) return false;
   if (rect.w < 1 || rect.h < 1 || rect.w > largest_mark || rect.h > largest_mark) return false;
   renderer::draw_player_mark(paint_target(runtime), {rect.x, rect.y, rect.w, rect.h}, world.setups[setup - 1].colour);
