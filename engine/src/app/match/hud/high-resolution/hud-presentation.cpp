@@ -192,8 +192,9 @@ renderer::PresentationHud* match_hud_painter(Runtime& runtime) {
 }
 
 void record_match_hud_fill(HudPresentationState* hud_presentation, const ui::hud::HudRect& rect, Rgb colour) {
+  constexpr ui::hud::HudRect column_ground{0, 128, 128, 352};  // has a ground of its own here
   HudPresentationState* state = collecting(hud_presentation);
-  if (!state || rect.w <= 0 || rect.h <= 0) return;
+  if (!state || rect.w <= 0 || rect.h <= 0 || rect == column_ground) return;
   add(*state, {.kind = HudPaint::Kind::fill,
                .rect = {rect.x, rect.y, rect.w, rect.h},
                .colour = {colour.red, colour.green, colour.blue},
