@@ -148,20 +148,13 @@ void compose_radar_final(Runtime& runtime, RadarState& radar) {
   radar.dot_count = renderer::radar_compose_final(*runtime.view, radar.surfaces, radar.sprites, host, radar.dots);
 }
 
-// The part of the map that the battlefield shows.
-void place_view(Runtime& runtime) {
-  World& world = runtime.match->world;
-  const MapPoint camera = view_camera(runtime);
-  const MapSize visible = visible_map_size(runtime);
-  const RadarView& radar = runtime.view->radar;
-  const i32 left = radar.offset_x + camera.x * radar.width / world.map_width;
-  const i32 top = radar.offset_y + camera.y * radar.height / world.map_height;
-  runtime.view->camera.columns = visible.width / plot_size;
-  runtime.view->camera.rows = visible.height / plot_size;
-  runtime.view->radar.view = {
-      left, top, std::min(left + visible.width * radar.width / world.map_width, radar.offset_x + radar.width) - 1,
-      std::min(top + visible.height * radar.height / world.map_height, radar.offset_y + radar.height) - 1};
-  runtime.view->radar.redraw = true;
+// The part of the map that the battlefield shows, which may have room for more than a small map.
+void place_view(WorldView& view) {
+  RadarView& radar = view.radar;
+  renderer::radar_view_rect(view, radar.view);
+  radar.view.right = std::min(radar.view.right, radar.offset_x + radar.width - 1);
+  radar.view.bottom = std::min(radar.view.bottom, radar.offset_y + radar.height - 1);
+  radar.redraw = true;
 }
 
 void copy(const RadarState& radar, const HudLook& look, renderer::Surface& hud) {
@@ -246,7 +239,7 @@ void blit_match_minimap(Runtime& runtime) {
   renderer::Surface& hud = match_pictures(runtime).hud;
   if (!ensure_radar_surfaces(runtime) || hud.width < renderer::radar_side || hud.height < renderer::radar_side) return;
   run_radar_ticks(runtime);
-  place_view(runtime);
+  place_view(*runtime.view);
   renderer::radar_draw(*runtime.view, radar.surfaces, radar.square.surface);
   copy(radar, hud_look(runtime), hud);
   radar.canvas = on_canvas(runtime.layout, radar.place);
