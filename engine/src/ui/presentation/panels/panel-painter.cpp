@@ -189,9 +189,9 @@ void draw_list(const PanelPainter& painter, const GadgetView& view, std::size_t 
   const SourceRect& frame = view.rect;
   blend_source_rect(surface, as_it_is, frame, field, 240);
   draw_outline(surface, as_it_is, frame, style::edge);
+  if (view.state.focused) draw_presentation_focus_ring(surface, frame, painter.unit());
   if (const ListPresentation* list = find(painter.view.lists, view.name()))
     draw_rows(painter, view.gadget.common, index, *list);
-  if (view.state.focused) draw_presentation_focus_ring(surface, frame, painter.unit());
 }
 
 void draw_text_box(const PanelPainter& painter, const GadgetView& view) {
