@@ -8,7 +8,6 @@
 #include <sstream>
 
 #include "data/mission-types.h"
-#include "formats/ota.h"
 #include "game.h"
 #include "support/catalogue.h"
 
@@ -52,7 +51,7 @@ struct German {
 TEST(TextsInGerman, AreThereForAllThatTheGameShows) {
   Game game;
   German german(game);
-  for (const char* same : {"OK", "CRC", "Mono", "Stereo", "Fjord"}) german.known.insert(same);
+  for (const char* same : {"OK", "CRC", "Mono", "Stereo"}) german.known.insert(same);
   for (const std::string& path : game.list("guis", ".gui")) {
     const auto panel = game.document(path);
     for (u32 i = 0; i < panel.root.child_count; ++i) {
@@ -65,12 +64,6 @@ TEST(TextsInGerman, AreThereForAllThatTheGameShows) {
     const auto features = game.document(path);
     for (u32 i = 0; i < features.root.child_count; ++i)
       german.ask(path, value(features.root.children[i], "description"));
-  }
-  for (const std::string& path : game.list("maps", ".ota")) {
-    const auto map = formats::ota::parse(game.text(path));
-    ASSERT_TRUE(map) << path;
-    german.ask(path, map.value->mission_name);
-    german.ask(path, map.value->mission_description);
   }
   for (const std::string& path : game.list("camps", ".tdf")) {
     if (path.find("useonly") != path.npos) continue;

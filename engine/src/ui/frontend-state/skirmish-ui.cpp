@@ -197,7 +197,7 @@ void populate(SkirmishSettings& settings, const Preferences& preferences, UiStat
   for (const game_entry::SkirmishSlot& slot : slots_in_use(settings)) show_slot(slot, index++, host);
   update_alliance_images(settings, host);
   show_rules(preferences, host);
-  host.set_text(host.frontend_menu(), "MapName", host.translate_ui(settings.map_name), 0);
+  host.set_text(host.frontend_menu(), "MapName", settings.map_name, 0);
   host.invalidate_menu();
 }
 

@@ -206,7 +206,8 @@ void draw_text_box(const PanelPainter& painter, const GadgetView& view) {
 void draw_label(const PanelPainter& painter, const GadgetView& view) {
   const i32 height = view.gadget.common.height;
   write(painter, view.rect, presentation_caption(view.gadget, view.shown, painter.kind),
-        painter.size(height < 11 ? 7 : std::min(height, 13) - 3), {226, 232, 234});
+        painter.size(height < 11 ? 7 : std::min(height, 13) - 3), {226, 232, 234},
+        same_letters(view.name(), "MapName"));
 }
 
 void draw_hot_surface(const PanelPainter& painter, const GadgetView& view) {

@@ -56,9 +56,6 @@ front::MenuHandle FrontendHosts::load_modal(std::string_view layout, u32 flags) 
 void FrontendHosts::install_map_event_callback(front::MenuHandle) {}
 void FrontendHosts::bind_map_names(std::span<const std::string> names) {
   frontend_session(runtime).modal_maps.assign(names.begin(), names.end());
-  auto& titles = map_picture(runtime).titles;
-  titles.clear();
-  for (const std::string& name : names) titles.push_back(translate_ui(name));
   fill_frontend_list(runtime, "MAPNAMES", names.size());
   if (const std::string why = unreadable_map(runtime.assets); !why.empty())
     std::fprintf(stderr, "zaqmire: %s\n", why.c_str());
@@ -89,11 +86,11 @@ bool FrontendHosts::has_map_name_widget() { return widget(runtime, "MAPNAME"); }
 
 std::string FrontendHosts::map_display_name() {
   const auto& metadata = app::selected_map(runtime).metadata;
-  return metadata ? translate_ui(metadata->mission_name) : "";
+  return metadata ? metadata->mission_name : "";
 }
 std::string FrontendHosts::map_description() {
   const auto& metadata = app::selected_map(runtime).metadata;
-  return metadata ? translate_ui(metadata->mission_description) : "";
+  return metadata ? metadata->mission_description : "";
 }
 std::string FrontendHosts::map_memory_requirement_text() {
   return app::selected_map(runtime).metadata ? scenario_text(runtime, "memory") : "";

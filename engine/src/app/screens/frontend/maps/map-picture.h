@@ -1,8 +1,7 @@
-// What the map selection shows: the names of the maps, and the picture of the chosen one.
+// The picture of the chosen map that the map selection shows.
 #pragma once
 
 #include <array>
-#include <string>
 #include <vector>
 
 #include "base/numbers.h"
@@ -12,8 +11,7 @@ namespace zq::app {
 class Runtime;
 
 struct MapPictureState {
-  std::vector<std::string> titles;  // of the list's rows, in the player's language
-  u64 picture = 0;                  // the handle that the map selection holds
+  u64 picture = 0;  // the handle that the map selection holds
   u64 loads = 0;
   std::vector<u8> pixels;        // red, green, blue
   std::array<u8, 3> backdrop{};  // fills the place around the picture
