@@ -4,6 +4,7 @@
 
 #include <cstdio>
 #include <exception>
+#include <stdexcept>
 
 #include "app/core/options/options.h"
 #include "app/core/painting/sprite-files.h"
@@ -110,18 +111,19 @@ std::string narration_file(Runtime& runtime, const std::string& file) {
 
 // In a match the same buttons lead back to it.
 void name_match_buttons(Runtime& runtime) {
-  auto* panel = std::get_if<ui::gui_layout::PanelFields>(&frontend_view(runtime).resources.layout.front().fields);
+  auto& layout = frontend_view(runtime).resources.layout;
+  if (layout.empty()) throw std::runtime_error("mission briefing has no panel");
   const auto rename = [&](const char* name, const char* new_name, const char* caption, char key) {
     auto* gadget = widget(runtime, name);
     auto* button = gadget ? std::get_if<ui::gui_layout::ButtonFields>(&gadget->fields) : nullptr;
     if (!button) return;
     gadget->common.name = new_name;
-    if (panel && base::same_letters(panel->defaultfocus, name)) panel->defaultfocus = new_name;
     button->text = translate_ui(caption);
     button->quickkey = static_cast<u8>(key);
   };
   rename("PrevMenu", "BACK", "Back", 'B');
   rename("Start", "OK", "Resume", 'R');
+  if (auto* panel = std::get_if<ui::gui_layout::PanelFields>(&layout.front().fields)) panel->defaultfocus = "OK";
 }
 
 void switch_narration(Runtime& runtime) {
@@ -226,20 +228,21 @@ void click_briefing_gadget(Runtime& runtime, const std::string& gadget) {
     leave_in_game_briefing(runtime);
     return gadget == "OK" ? resume_match_pause(runtime) : void();
   }
-  if (gadget == "Start") {
+  const auto pressed = [&](std::string_view name) { return base::same_letters(gadget, name); };
+  if (pressed("Start")) {
     play_interface_sound(runtime, "BigButton");
     stop_briefing_audio(sounds(runtime));
     return start_campaign_mission(runtime);
   }
-  if (gadget == "PrevMenu") {
+  if (pressed("PrevMenu")) {
     stop_briefing_audio(sounds(runtime));
     play_interface_sound(runtime, "Previous");
     return load(runtime, briefing.return_screen);
   }
-  if (gadget == "SHUTUP") {
+  if (pressed("SHUTUP")) {
     switch_narration(runtime);
-  } else if (gadget == "TextRegion" || gadget == "MOREBAR") {
-    play_interface_sound(runtime, "More");
+  } else if (pressed("TextRegion") || pressed("MOREBAR")) {
+    if (!briefing.pager.lines.empty()) play_interface_sound(runtime, "More");
     briefing.pager.next_page();
     briefing.touched = SDL_GetTicks();
   }

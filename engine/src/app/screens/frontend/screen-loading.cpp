@@ -85,7 +85,9 @@ void load(Runtime& runtime, Screen screen) {
     fill_campaign_lists(runtime);
   }
   const auto first = ui::gui_input::FocusDirection::next;
-  view.focus_index = frontend_panel_focus(view.resources.layout, FrontendView::none, first);
+  const bool reads_first = screen == Screen::briefing && !campaign_state(runtime).briefing.in_match;
+  view.focus_index =
+      reads_first ? FrontendView::none : frontend_panel_focus(view.resources.layout, FrontendView::none, first);
   switch_output_mode(runtime);
   rebuild_surface(runtime);
 }
