@@ -27,6 +27,13 @@ std::uint64_t identity_of(const Ref<IDXGIAdapter>& adapter, const char* step) {
   return std::uint64_t{static_cast<std::uint32_t>(id.HighPart)} << 32 | id.LowPart;
 }
 
+// Beside a graphics card the processor is listed too. It would take from the match what the card has to spare.
+bool is_software(const Ref<IDXGIAdapter>& adapter) {
+  const auto newer = direct3d11::query<IDXGIAdapter1>(adapter.get());
+  DXGI_ADAPTER_DESC1 description{};
+  return newer && SUCCEEDED(newer->GetDesc1(&description)) && (description.Flags & DXGI_ADAPTER_FLAG_SOFTWARE);
+}
+
 Ref<IDXGIAdapter> best_adapter_beside(const Ref<IDXGIAdapter>& display, std::uint64_t display_identity) {
   Ref<IDXGIFactory> factory;
   check(display->GetParent(__uuidof(IDXGIFactory), factory.put_void()), "Query adapter list");
@@ -38,6 +45,7 @@ Ref<IDXGIAdapter> best_adapter_beside(const Ref<IDXGIAdapter>& display, std::uin
     if (result == DXGI_ERROR_NOT_FOUND) break;
     check(result, "Enumerate camera adapters");
     const std::uint64_t identity = identity_of(adapter, "Read camera adapter");
+    if (identity != display_identity && is_software(adapter)) continue;
     Ref<IDXGIOutput> output;
     devices.push_back({identity, FAILED(adapter->EnumOutputs(0, output.put()))});
     adapters.push_back(std::move(adapter));
