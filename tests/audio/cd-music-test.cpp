@@ -197,6 +197,19 @@ TEST_F(CdMusic, PausesAndSelects) {
   EXPECT_EQ(cd_select_track(mixer, 32), 0);
 }
 
+TEST_F(CdMusic, AFewSongsOfOnesOwnAreForBattlesAndForQuietTimes) {
+  for (const i32 songs : {1, 2, 3, 7, 8}) {
+    DiscCache cache;
+    mixer.cd.disc_id = 1000 + static_cast<u32>(songs);
+    mixer.cd.track_count = songs;
+    cd_recall_disc(cache, mixer);
+    cd_recall_disc(cache, mixer);  // now it is known
+    i32 calm = 0;
+    for (i32 track = 1; track <= songs; ++track) calm += cd_track_type(mixer, track) == calm_music;
+    EXPECT_EQ(calm, (songs + 1) / 2) << songs;
+  }
+}
+
 TEST_F(CdMusic, DiscsAreRemembered) {
   DiscCache cache;
   MusicGame game;

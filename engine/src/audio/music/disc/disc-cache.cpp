@@ -61,6 +61,9 @@ void cd_recall_disc(DiscCache& cache, Mixer& mixer) {
   std::move_backward(entries.begin(), entries.end() - 1, entries.end());
   entries[0] = {.disc_id = mixer.cd.disc_id};
   std::copy(data_disc_track_kinds.begin(), data_disc_track_kinds.end(), entries[0].kinds.begin());
+  if (mixer.cd.track_count >= own_tracks) return;
+  // The game's own list would leave a player's few songs without any for quiet times. These take turns.
+  for (std::size_t i = 0; i < kept_tracks(mixer.cd); ++i) entries[0].kinds[i] = i % 2 ? battle_music : calm_music;
 }
 
 }  // namespace zq::audio
