@@ -9,10 +9,19 @@
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
+#include "app/match/view/selection/selection-orders.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "checks/hud/finished-structure.h"
 #include "data/definitions/units.h"
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/match-lookups.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/runtime-order.h"
+#include "sim/orders/selection/gameplay-input.h"
+#include "sim/rules/features/feature-runtime.h"
+#include "sim/rules/sight/match-knowledge.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -89,6 +98,33 @@ TEST_F(MatchMouse, ARockMustHaveBeenSeenToBeReclaimed) {
     ASSERT_TRUE(arm_match_command(*runtime, "RECLAIM", false));
     click(on_canvas(on_rock(-12, 20)), SDL_BUTTON_LEFT);
     EXPECT_EQ(runtime->state.status_text, snaps ? "Reclaim" : "Nothing to reclaim.");
+  }
+}
+
+// Ships go where the surface is clicked, but a wreck is seen through it, on the ground below.
+TEST_F(MatchMouse, AWreckUnderWaterIsReclaimedWhereItShows) {
+  const i32 plot = nearest_rock(world(), unit());
+  ASSERT_GE(plot, 0);
+  FixedVec3 rock{(plot % world().width_cells + 1) * 16 << 16, 0, (plot / world().width_cells + 1) * 16 << 16};
+  const i32 ground = runtime->match->sample_terrain_height(rock.x, rock.z);
+  rock.y = ground << 16;
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  set_camera(*runtime, {(rock.x >> 16) - 200, (rock.z >> 16) - 150});
+  std::ranges::fill(runtime->match->knowledge->sight_grid.mapped, 0xFFFF);
+  sim::feature_runtime::place_feature(world(), feature_host(*runtime->match),
+                                      static_cast<u32>(plot + 2 * world().width_cells), world().plots[plot].feature,
+                                      nullptr, nullptr, no_player);  // another one right below it
+  const auto& orders = sim::match_runtime::view_of(*runtime->match, commander).queue;
+  for (const i32 depth : {0, 40, 80}) {
+    selected_map(*runtime).terrain->sea_level = static_cast<u32>(ground + depth);
+    world().sea_level = static_cast<i16>(ground + depth);
+    ASSERT_TRUE(arm_match_command(*runtime, "RECLAIM", false));
+    click(on_canvas(rock), SDL_BUTTON_LEFT);
+    EXPECT_EQ(runtime->state.status_text, "Reclaim") << depth;
+    ASSERT_TRUE(orders.primary);
+    EXPECT_EQ(runtime_order(*runtime->match, orders.primary)->position.z, rock.z) << depth;
+    issue_selection_orders(*runtime, sim::gameplay_input::OrderCommand::reclaim, 0, view().pointer_position, true);
+    EXPECT_FALSE(orders.primary) << "the same once more with Shift takes it back, " << depth;
   }
 }
 

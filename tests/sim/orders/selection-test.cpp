@@ -6,11 +6,13 @@
 #include "data/definitions/categories.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/orders/selection/gameplay-input.h"
 #include "sim/orders/selection/group-shape.h"
 #include "sim/orders/selection/unit-order.h"
 #include "sim/paying-match.h"
+#include "sim/rules/features/feature-runtime.h"
 #include "view/picking.h"
 #include "view/pointer.h"
 #include "view/world-view.h"
@@ -420,6 +422,24 @@ TEST(GameplayInput, TheGroundUnderThePointerIsFoundBehindHills) {
   EXPECT_EQ(in_window(1, 1), 20);
   EXPECT_EQ(in_window(0, 1), 0);
   EXPECT_EQ(in_window(1, 0), 0);
+}
+
+TEST(GameplayInput, FeaturesInTheSeaAreFoundWhereTheyShow) {
+  test::MatchSetup setup = test::flat_setup();
+  setup.map.sea_level = 60;
+  for (u32 i = 0; i < setup.map.attributes.size(); ++i)  // the ground falls away to the east
+    setup.map.attributes[i].height = static_cast<u8>(std::max(44 - 2 * static_cast<i32>(i % setup.map.width), 0));
+  setup.features = {{.name = "Wall", .footprint_x = 2, .footprint_z = 2}};
+  test::MatchFixture match(std::move(setup));
+  const World& world = match->world;
+  const auto at_height = [](i32 z, i32 y) { return FixedVec3{200 << 16, y << 16, z << 16}; };
+  const FixedVec3 afloat = at_height(208, 60);
+  for (const FixedVec3* const place : {&afloat, static_cast<const FixedVec3*>(nullptr)}) {
+    feature_runtime::place_feature(match->world, feature_host(*match), 12 * static_cast<u32>(world.width_cells) + 12, 0,
+                                   place, nullptr, 0);
+    EXPECT_EQ(gameplay_input::feature_at_position(world, at_height(200, 60)) != nullptr, place != nullptr);
+    EXPECT_EQ(gameplay_input::feature_at_position(world, at_height(236, 60)) != nullptr, place == nullptr);
+  }
 }
 
 TEST(GameplayInput, WhatHasNoModelIsNeverHit) {

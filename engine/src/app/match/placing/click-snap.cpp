@@ -15,6 +15,7 @@
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/match.h"
+#include "sim/orders/selection/gameplay-input.h"
 
 namespace zq::app {
 namespace {
@@ -109,21 +110,18 @@ std::optional<PendingBuildSite> snapped_build_site(Runtime& runtime, f32 x, f32 
 }
 
 std::optional<FixedVec3> snapped_reclaim_point(Runtime& runtime, const FixedVec3& point) {
+  using sim::gameplay_input::feature_at_position;
   const i32 radius = view_settings(runtime).wreck_snap_radius;
   if (radius <= 0 || !ui_rules(runtime).click_snap.on || !runtime.match || snap_override_held(runtime)) return {};
-  const auto& match = *runtime.match;
-  if (feature_word_under(match, point) != feature_word::none) return {};
+  const World& world = runtime.match->world;
+  if (feature_at_position(world, point)) return {};
 
   const auto middle = [&](i32 x, i32 z) {
     return FixedVec3{x * fixed_plot + half_plot, point.y, z * fixed_plot + half_plot};
   };
   const auto worth = [&](i32 x, i32 z) {
-    const World& world = match.world;
-    if (x < 0 || z < 0 || x >= world.width_cells || z >= world.height_cells) return 0;
-    const u16 feature = feature_word_under(match, middle(x, z));
-    if (feature >= world.feature_def_count) return 0;
-    const FeatureDef& def = world.feature_defs[feature];
-    return (def.flags & feature_flag_reclaimable) && (def.metal > 0 || def.energy > 0) ? 1 : 0;
+    const FeatureDef* const def = feature_at_position(world, middle(x, z));
+    return def && (def->flags & feature_flag_reclaimable) && (def->metal > 0 || def->energy > 0) ? 1 : 0;
   };
   const auto cell = snap_cell({plot_of(point.x), plot_of(point.z)}, radius, point.x >> 16, point.z >> 16, worth);
   return cell ? feature_reclaim_point(runtime, middle(cell->x, cell->z)) : std::nullopt;

@@ -16,6 +16,7 @@
 #include "sim/orders/selection/selection-units.h"
 #include "sim/rules/combat/combat-commands.h"
 #include "sim/rules/features/feature-plots.h"
+#include "sim/rules/features/feature-runtime.h"
 
 namespace zq::sim::gameplay_input {
 
@@ -332,10 +333,32 @@ bool can_load_unit(const World& world, const Unit& transport, const Unit& target
          target.y + cargo->model_height > static_cast<u8>(world.sea_level) * 65536 && target.finished();
 }
 
-const FeatureDef* feature_at_position(const World& world, const FixedVec3& position) {
+static const MapPlot* anchor_under(const World& world, const FixedVec3& position) {
   const i32 column = plot_of(position.x), row = plot_of(position.z);
   if (column < 0 || row < 0 || column >= world.width_cells || row >= world.height_cells || !world.plots) return nullptr;
-  const MapPlot* const anchor = feature_anchor(world, world.plots[row * world.width_cells + column]);
+  return feature_anchor(world, world.plots[row * world.width_cells + column]);
+}
+
+std::optional<FixedVec3> feature_place(const World& world, const FixedVec3& point) {
+  const i32 sea = static_cast<u8>(world.sea_level) * whole, seen_at = point.z - sea / 2;
+  if (point.y != sea) return point;
+  for (i32 z = point.z; z > seen_at - fixed_plot; z -= fixed_plot) {
+    const MapPlot* const anchor = anchor_under(world, {point.x, 0, z});
+    const FeatureDef* const def = anchor ? feature_runtime::definition_of(world, anchor->feature) : nullptr;
+    if (!def) continue;
+    // A model may float, as some walls do, or be sinking. Sprites stand on the ground.
+    const bool sprite = def->flags & feature_flag_sprite;
+    const auto* const model = sprite ? nullptr : feature_runtime::feature_record(world, anchor->feature_slot);
+    const i32 height = model ? model->position.y : anchor->height * whole;
+    const FixedVec3 place{point.x, 0, seen_at + std::min(height, sea) / 2};
+    if (anchor_under(world, place) == anchor) return place;
+  }
+  return {};
+}
+
+const FeatureDef* feature_at_position(const World& world, const FixedVec3& pointed_at) {
+  const auto place = feature_place(world, pointed_at);
+  const MapPlot* const anchor = place ? anchor_under(world, *place) : nullptr;
   return anchor ? feature_runtime::definition_of(world, anchor->feature) : nullptr;
 }
 

@@ -1,6 +1,7 @@
 // Gameplay input: what a command means for a unit, for the cursor and for its orders.
 #pragma once
 
+#include <optional>
 #include <span>
 
 #include "base/numbers.h"
@@ -32,7 +33,9 @@ bool unit_accepts_order(const World& world, const Unit& unit);
 bool can_reclaim_unit(const World& world, const Unit& unit, const Unit& target);
 bool can_repair_unit(const World& world, const Unit& unit, const Unit& target);
 bool can_load_unit(const World& world, const Unit& transport, const Unit& target);
-const FeatureDef* feature_at_position(const World& world, const FixedVec3& position);
+// Where the feature lies that is pointed at, if any. In the sea it shows further up than the surface above it.
+std::optional<FixedVec3> feature_place(const World& world, const FixedVec3& pointed_at);
+const FeatureDef* feature_at_position(const World& world, const FixedVec3& pointed_at);
 
 OrderCursor order_cursor(World& world, OrderCommand command, Unit& unit, Unit* target, const FixedVec3& position,
                          const OrderCursorHooks& hooks);

@@ -5,6 +5,7 @@
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/match.h"
+#include "sim/orders/selection/gameplay-input.h"
 
 namespace zq::app {
 
@@ -12,7 +13,8 @@ std::optional<FixedVec3> feature_reclaim_point(const Runtime& runtime, const Fix
   if (!runtime.match) return {};
   const World& world = runtime.match->world;
   i16 column = 0, row = 0;
-  const u16 feature = feature_word_under(*runtime.match, point, &column, &row);
+  const auto place = sim::gameplay_input::feature_place(world, point);
+  const u16 feature = place ? feature_word_under(*runtime.match, *place, &column, &row) : u16{feature_word::none};
   if (feature >= world.feature_def_count) return {};
   const FeatureDef& definition = world.feature_defs[feature];
   if (!(definition.flags & feature_flag_reclaimable)) return {};

@@ -26,11 +26,13 @@ using sim::match_runtime::cancel_queued_order;
 using sim::match_runtime::Match;
 using sim::match_runtime::OrderAim;
 
-// The place by which an order is found in the queue: the ground, or the unit that it follows.
+// The place by which an order is found in the queue: the ground, what shows there, or the unit that it follows.
 std::optional<FixedVec3> place_of(const Match& match, u8 kind, const OrderAim& aim) {
   const bool follows = aim.target && (kind == kinds::follow_ground || kind == kinds::vtol_follow);
   if (follows) return match.world.units[aim.target.index].place();
-  return aim.ground ? std::optional{*aim.ground} : std::nullopt;
+  if (!aim.ground) return {};
+  const bool on_feature = kind == kinds::reclaim || kind == kinds::vtol_reclaim || kind == kinds::resurrect;
+  return on_feature ? sim::gameplay_input::feature_place(match.world, *aim.ground) : std::optional{*aim.ground};
 }
 
 // False when the same is not queued.
