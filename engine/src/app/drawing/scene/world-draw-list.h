@@ -61,7 +61,7 @@ struct LineDraw {
   i32 x0 = 0, y0 = 0, x1 = 0, y1 = 0;
   RgbColour colour{};
   u8 palette_index = 0;   // of a palette line, instead of the colour
-  bool in_world = false;  // false for what only marks or widens something on the picture
+  bool in_world = false;  // false for what only marks something on the picture
   FixedVec3 from{}, to{};
 };
 struct ModelDraw {

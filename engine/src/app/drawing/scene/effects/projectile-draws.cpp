@@ -49,12 +49,6 @@ RotationWords rotation_of(u8 look, const ShotPose& pose) {
 
 // --- Lines ---
 
-void add_line(MatchModels& models, const present::world_renderer::ScreenPoint& from,
-              const present::world_renderer::ScreenPoint& to, const RgbColour& colour) {
-  models.draws.add(WorldDrawKind::line, LineDraw{from.x, from.y, to.x, to.y, colour, 0});
-}
-
-// One that the metal view shows too.
 void add_ray(MatchModels& models, const SceneView& view, const FixedVec3& from, const FixedVec3& to,
              const RgbColour& colour) {
   const auto a = project_match_point(view.on_scene, from), b = project_match_point(view.on_scene, to);
@@ -64,20 +58,21 @@ void add_ray(MatchModels& models, const SceneView& view, const FixedVec3& from, 
 void draw_laser(Runtime& runtime, MatchModels& models, const SceneView& view, const WeaponDef& weapon,
                 const ShotPose& pose) {
   auto from = project_match_point(view.on_scene, pose.position), to = project_match_point(view.on_scene, pose.origin);
-  const RgbColour colour = ui_colour_rgb(runtime, weapon.color);
-  if (view.metal) return add_ray(models, view, pose.origin, pose.position, colour);
+  const auto add_line = [&](i32 x0, i32 y0, i32 x1, i32 y1, u8 colour) {
+    const RgbColour rgb = ui_colour_rgb(runtime, colour);
+    models.draws.add(WorldDrawKind::line, LineDraw{x0, y0, x1, y1, rgb, 0, true, pose.position, pose.origin});
+  };
   if (weapon.color2) {
     // A second line beside it makes the beam two pixels wide.
-    const RgbColour beside = ui_colour_rgb(runtime, weapon.color2);
     if (std::abs(from.y - to.y) < std::abs(from.x - to.x)) {
       if (from.x > to.x) std::swap(from, to);
-      add_line(models, {from.x, from.y - 1}, {to.x, to.y - 1}, beside);
+      add_line(from.x, from.y - 1, to.x, to.y - 1, weapon.color2);
     } else {
       if (from.y > to.y) std::swap(from, to);
-      add_line(models, {from.x - 1, from.y}, {to.x + 1, to.y}, beside);
+      add_line(from.x - 1, from.y, to.x + 1, to.y, weapon.color2);
     }
   }
-  add_line(models, from, to, colour);
+  add_line(from.x, from.y, to.x, to.y, weapon.color);
 }
 
 // The same in every frame of a tick.
