@@ -147,7 +147,7 @@ TEST(Projectiles, EveryModelFillsItsBox) {
   ProjectileVisuals projectiles;
   Scene scene;
   const Mat4 pose = projectile_piece_frame({10, 20, 30}, {.y = 16384}, {65536, 0, 2 * 65536});
-  EXPECT_THAT(transform_point(pose, {1, 0, 0}), IsAt({9, 20, 31}));
+  EXPECT_THAT(transform_point(pose, {1, 0, 0}), IsAt({12, 20, 30}));
   for (const std::string_view name : projectile_model_names()) {
     const std::uint8_t type = name == "bomb" ? 6 : name == "dgun" ? 3 : 1;
     ASSERT_EQ(projectiles.append(scene, {name, type, ProjectilePart::body, {-1, -2, -8}, {1, 2, 5}, pose}),

@@ -125,7 +125,7 @@ std::string_view projectile_append_diagnostic(ProjectileAppend result) {
 
 Mat4 projectile_piece_frame(Vec3 position, zq::sim::model_runtime::RotationWords angles,
                             zq::formats::objects3d::FixedVector3 offset) {
-  return placed_piece_matrix(piece_matrix(angles, model_point(offset)), position);
+  return placed_piece_matrix(multiply(piece_matrix(angles, {}), translation(model_point(offset))), position);
 }
 
 struct ProjectileVisuals::Impl {

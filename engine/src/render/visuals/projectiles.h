@@ -31,7 +31,7 @@ std::span<const std::string_view> projectile_model_names();
 bool projectile_model_supported(std::string_view model, std::uint8_t render_type);
 std::string_view projectile_append_diagnostic(ProjectileAppend result);
 
-// `offset` is the piece's own, as its model has it.
+// `offset` is the piece's own, as its model has it, and turns with the shot.
 Mat4 projectile_piece_frame(Vec3 position, zq::sim::model_runtime::RotationWords angles,
                             zq::formats::objects3d::FixedVector3 offset);
 
