@@ -89,6 +89,17 @@ TEST_F(MetalWreckage, WithoutPacksFragmentsAreSlabsAndAreForgottenWhenTheyAreGon
   EXPECT_TRUE(fragments.meshes.empty());
 }
 
+TEST_F(MetalWreckage, AUnitThatThePackLacksBreaksIntoItsOwnFaces) {
+  const MatchContent& content = match_content(*runtime);
+  const u16 type = sim::unit_spawn::find_type_index(content.type_names, "ARMFLASH");
+  std::strcpy(world().unit_defs[type].unit_name, "HOMEMADE");
+  auto& faces = const_cast<formats::objects3d::Model&>(*content.loaded_types[type].model).objects[0].primitives;
+  faces[0].vertices = {0, 0, 1};  // no area
+  blow_up_a_tank();
+  const Fragments& fragments = wreckage().fragments;
+  EXPECT_EQ(fragments.statuses.at("unbound-source-cell"), fragments.fragment_draws);
+}
+
 TEST_F(MetalWreckage, FeaturesOfTheRegistryAreSolidAndOthersStaySprites) {
   reveal_map();
   std::vector<FeatureDraw*> features;

@@ -121,14 +121,6 @@ const VisualBinding* visual_binding(MetalState& state, AssetStore& store, const 
   return entry ? resolve_visual_binding(state, *entry).get() : nullptr;
 }
 
-bool register_destruction_source(MetalState& state, AssetStore& store, const UnitDef* definition,
-                                 const SharedModel& model) {
-  if (register_visual_model(state, store, definition, model, true)) return true;
-  if (state.materials.unit_visual_pack && state.materials.world_profile)
-    throw UnitVisualFailure("detached piece has no exact declared replacement source");
-  return false;
-}
-
 void release_unused_visual_bindings(MetalState& state) {
   constexpr u64 frames_kept = 3;
   for (auto& [key, entry] : state.visuals.visual_cache)

@@ -54,8 +54,6 @@ CachedVisual* register_visual_model(MetalState& state, AssetStore& store, const 
 const std::shared_ptr<const VisualBinding>& resolve_visual_binding(MetalState& state, CachedVisual& entry);
 const VisualBinding* visual_binding(MetalState& state, AssetStore& store, const UnitDef* definition,
                                     const kry::render::ModelInstance& instance);  // valid for this frame
-bool register_destruction_source(MetalState& state, AssetStore& store, const UnitDef* definition,
-                                 const SharedModel& model);
 void release_unused_visual_bindings(MetalState& state);
 
 // The box of a unit as it is drawn, for the combat cameras.

@@ -182,10 +182,9 @@ void register_flying_piece(const Capture& capture, const formats::objects3d::Mod
   if (!model->objects.empty() && capture.state.visuals.loose_visuals.contains(model->objects.data())) return;
   const auto& types = match_content(capture.runtime).loaded_types;
   const auto type = std::ranges::find(types, model, [](const auto& loaded) { return loaded.model.get(); });
-  const bool known = type != types.end();
-  register_destruction_source(capture.state, capture.runtime.assets,
-                              known ? &capture.runtime.match->world.unit_defs[type - types.begin()] : nullptr,
-                              known ? type->model : nullptr);
+  if (type == types.end()) return;
+  register_visual_model(capture.state, capture.runtime.assets,
+                        &capture.runtime.match->world.unit_defs[type - types.begin()], type->model, true);
 }
 
 }  // namespace zq::app

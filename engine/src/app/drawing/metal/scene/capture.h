@@ -29,7 +29,7 @@ void capture_projectiles(const Capture& capture);
 // When there are as many as the quality allows, the one farthest from the viewer goes.
 void add_point_light(const Capture& capture, const kry::render::PointLight& light);
 
-// Makes the replacement of the kind of unit known that a flying piece came from. Throws `UnitVisualFailure`.
+// Makes the replacement of the kind of unit known that a flying piece came from.
 void register_flying_piece(const Capture& capture, const formats::objects3d::Model* model);
 
 }  // namespace zq::app

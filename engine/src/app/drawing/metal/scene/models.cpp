@@ -166,8 +166,6 @@ void add_object(MetalState& state, const Object& object, const PreparedObject& p
     ++state.counters.bound_loose_objects;
   } else {
     ++state.counters.unbound_loose_objects;
-    if (state.materials.world_profile && state.materials.unit_visual_pack)
-      throw UnitVisualFailure("detached piece has no exact replacement object binding");
   }
   add_model(state, loose.instance, loose.prepared, placement);
 }

@@ -82,7 +82,7 @@ struct ModelPlacement {
 void add_model(MetalState& state, const kry::render::ModelInstance& instance,
                const present::model::PreparedModel& prepared, const ModelPlacement& placement);
 
-// A piece that has left its unit. Throws `UnitVisualFailure` where only replacements may be drawn and it has none.
+// A piece that has left its unit.
 void add_object(MetalState& state, const formats::objects3d::Object& object,
                 const present::model::PreparedObject& prepared, kry::render::RotationWords rotation,
                 kry::render::Vec3 position, u8 team);

@@ -70,8 +70,6 @@ FragmentMesh bind(const Shard& shard, const FragmentMesh::Source& source, Loaded
   bound.fallback_finish = finish.fallback;
   if (!bound.finished && shard.object) {
     ++shard.all.unfinished_sources;
-    if (materials.world_profile && materials.unit_visual_pack)
-      throw UnitVisualFailure("detached fragment has no exact replacement finish: " + std::string{finish.reason});
     bound.material = primitive_material(materials, *shard.object, shard.primitive);
   }
   if (!bound.material) bound.material = materials.default_object_material;
@@ -90,13 +88,12 @@ render::Vec4 slab_colour(const Shard& shard) {
   return render::palette_tint(shard.state.palette, static_cast<u8>(shard.fragment.colour));
 }
 
-// Null for a quadrilateral without any area.
+// Null for a face without any area.
 SharedMesh slab_mesh(const Shard& shard) {
   constexpr f32 finish_repeat = 8;  // world units
   std::array<render::Quad, 6> faces;
   for (std::size_t side = 0; side < faces.size(); ++side) faces[side] = shard.face(side);
   auto mesh = render::fragment_surface_mesh(faces, slab_colour(shard), shard.kept.finished ? finish_repeat : 0);
-  if (!mesh && shard.triangle()) throw UnitVisualFailure("invalid triangular surface fragment");
   if (!mesh) return nullptr;
   render::fit_bounds(*mesh);
   SharedMesh made = std::make_shared<const render::Mesh>(std::move(*mesh));

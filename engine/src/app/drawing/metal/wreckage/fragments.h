@@ -61,8 +61,7 @@ struct Fragments {
   u64 unfinished_sources = 0, unrecorded_receipts = 0;
 };
 
-// `prepared`, the fragment's piece, may be null. Throws `UnitVisualFailure` where only replacements may be drawn and
-// the fragment has none.
+// `prepared`, the fragment's piece, may be null. Throws `UnitVisualFailure` when the unit's replacement is refused.
 void add_fragment(MetalState& state, const FragmentDraw& draw, kry::render::Vec3 position,
                   std::span<const sim::unit_spawn::LoadedType> types, const present::model::PreparedObject* prepared);
 
