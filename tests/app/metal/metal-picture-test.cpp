@@ -5,6 +5,7 @@
 #include "app/drawing/output/captures/poster.h"
 #include "app/drawing/output/flat-match-picture.h"
 #include "app/drawing/output/frame-painter.h"
+#include "app/drawing/output/output-layers.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/match/view/match-pictures.h"
 #include "app/screens/campaign/endgame.h"
@@ -142,6 +143,10 @@ TEST_F(MetalMatch, RefusedDataEndsAnUnattendedRunAndSendsAPlayerBackTo2D) {
             "3D renderer: Unsupported atmosphere setting; using classic presentation\n");
   EXPECT_NE(frame_painter(*runtime), FramePainter::metal_view);
   EXPECT_GT(colours_in(match_pictures(*runtime).battlefield.pixels), 10u);
+  set_variable("KRY_ATMOSPHERE", "on");
+  release_match_output(*runtime);
+  draw();
+  EXPECT_EQ(frame_painter(*runtime), FramePainter::metal_view) << "the next match may have better data";
 }
 
 TEST_F(MetalMatch, AModelThatItsReplacementWasNotMadeForEndsTheViewInMidMatch) {

@@ -29,7 +29,7 @@ namespace render = kry::render;
 
 bool metal_view_wanted(Runtime& runtime) {
   const MetalViewState* view = runtime.metal_view.get();
-  if (view && (view->disabled || view->flat_drawings)) return false;
+  if (view && (view->disabled || view->refused || view->flat_drawings)) return false;
   return !runtime.options.headless_check && !runtime.director && runtime.sdl.renderer && runtime.match &&
          selected_map(runtime).terrain && platform::environment_value("KRY_RENDERER") != "classic";
 }

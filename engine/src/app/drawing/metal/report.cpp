@@ -21,7 +21,7 @@ formats::zqscript::Node native_presentation_state(Runtime& runtime) {
   };
   const MetalState* state = live_metal_state(runtime);
   flag("active", state);
-  flag("disabled", runtime.metal_view && runtime.metal_view.get()->disabled);
+  flag("disabled", runtime.metal_view && (runtime.metal_view->disabled || runtime.metal_view->refused));
   if (!state) return report;
 
   const kry::render::RenderStatistics& statistics = state->renderer->statistics();

@@ -40,7 +40,8 @@ void watch_metal_drawing(Runtime& runtime, DrawWatcher* watcher) {
 
 void fall_back_to_classic(Runtime& runtime, const char* step, const std::exception& error) {
   std::fprintf(stderr, "%s: %s; using classic presentation\n", step, error.what());
-  runtime.metal_view.make().disabled = true;
+  MetalViewState& view = runtime.metal_view.make();
+  (dynamic_cast<const UnitVisualFailure*>(&error) ? view.refused : view.disabled) = true;
   release_metal_state(runtime);
 }
 

@@ -77,6 +77,7 @@ struct MetalViewState {
   std::shared_ptr<kry::render::Renderer> renderer;
   std::unique_ptr<MetalState> state;
   bool disabled = false;  // after a failure, for the rest of the run
+  bool refused = false;   // after a `UnitVisualFailure`, for the rest of the match
   DrawWatcher* watcher = nullptr;
   u32 flat_drawings = 0;        // see `FlatDrawing`
   bool pointer_shared = false;  // with the panel of the combat cameras
@@ -87,7 +88,8 @@ MetalState* live_metal_state(const Runtime&);  // null unless it draws this fram
 
 void watch_metal_drawing(Runtime&, DrawWatcher* watcher);  // null before the watcher goes
 
-// Says why on the error stream, after `step`, and leaves the rest of the run to the classic view.
+// Says why on the error stream, after `step`, and leaves the rest of the run to the classic view. For refused data it
+// is the rest of the match.
 void fall_back_to_classic(Runtime&, const char* step, const std::exception& error);
 
 bool in_sight(const kry::render::Scene& scene, kry::render::Vec3 point);  // by its visibility grid

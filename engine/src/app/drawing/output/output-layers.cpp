@@ -5,6 +5,7 @@
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/full-tier/full-tier.h"
 #include "app/drawing/metal/metal-view.h"
+#include "app/drawing/metal/state.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/renderer/renderer-host.h"
 
@@ -42,6 +43,7 @@ void destroy_match_layer_textures(OutputLayers& layers, const TouchState* touch)
 
 void release_match_output(Runtime& runtime) {
   release_metal_state(runtime);
+  if (runtime.metal_view) runtime.metal_view->refused = false;
   destroy_match_layer_textures(output_layers(runtime), runtime.touch.get());
   free_accelerated_match_textures(runtime);
   free_full_match_state(runtime.full_presentation.get());
