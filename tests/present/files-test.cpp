@@ -108,6 +108,17 @@ TEST(GafSprites, SayWhatIsWrongWithAFile) {
   }
 }
 
+TEST(GafSprites, FramesMayShareAHeaderWhereThatIsAllowed) {
+  GafFile file{72, 72};
+  file.frame(1, 1, 0, 0, 0);
+  GafSprites sprites;
+  ASSERT_EQ(relocate_gaf(std::vector{file.bytes}, sprites, SharedHeaders::allowed), GafStatus::ok);
+  const GafSequence& idle = sprites.sequences[0];
+  move_gaf_origins(sprites, idle, 3);
+  EXPECT_EQ(gaf_frame(&idle, 0)->origin_y, 2);
+  EXPECT_EQ(gaf_frame(&idle, 1)->origin_y, 2) << "each is moved once";
+}
+
 TEST(PcxFiles, EncodeRunsAndSinglePixels) {
   const struct {
     std::vector<u8> row, runs;

@@ -72,6 +72,7 @@ struct Survey {
   base::FileView file;
   std::size_t sequences = 0, slots = 0, children = 0, sprites = 0;
   std::unordered_set<u32> headers{};  // of frames with pixels of their own
+  SharedHeaders allowed = SharedHeaders::refused;
   bool shared = false;
 
   GafStatus run() {
@@ -81,7 +82,7 @@ struct Survey {
     if (!file.has(12, 4 * sequences)) return GafStatus::truncated_header;
     for (std::size_t i = 0; i < sequences; ++i)
       if (const GafStatus status = sequence(file.dword(12 + 4 * i)); status != GafStatus::ok) return status;
-    return shared ? GafStatus::shared_frame_header : GafStatus::ok;
+    return shared && allowed == SharedHeaders::refused ? GafStatus::shared_frame_header : GafStatus::ok;
   }
 
   GafStatus sequence(u32 at) {
@@ -200,9 +201,9 @@ GafStatus relocate_gaf(std::span<const u8> file, GafSprites& sprites) {
   return relocate_gaf(std::vector<u8>(file.begin(), file.end()), sprites);
 }
 
-GafStatus relocate_gaf(std::vector<u8>&& file, GafSprites& sprites) {
+GafStatus relocate_gaf(std::vector<u8>&& file, GafSprites& sprites, SharedHeaders shared) {
   sprites = {};
-  Survey survey{{file}};
+  Survey survey{.file = {file}, .allowed = shared};
   if (const GafStatus status = survey.run(); status != GafStatus::ok) return status;
   sprites.version = survey.file.dword(0);
   sprites.entry_count = survey.file.dword(4);

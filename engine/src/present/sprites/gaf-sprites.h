@@ -46,9 +46,11 @@ enum class GafStatus : u8 {
 };
 const char* gaf_status_text(GafStatus status);
 
+enum class SharedHeaders : u8 { refused, allowed };  // of frames
+
 // `sprites` is empty afterwards unless all is well.
 GafStatus relocate_gaf(std::span<const u8> file, GafSprites& sprites);
-GafStatus relocate_gaf(std::vector<u8>&& file, GafSprites& sprites);
+GafStatus relocate_gaf(std::vector<u8>&& file, GafSprites& sprites, SharedHeaders shared = SharedHeaders::refused);
 
 const Sprite* gaf_frame(const GafSequence* sequence, i32 index);  // null when there is none
 // Where the pictures of a sequence lie when they are drawn. The sequence is one of `sprites`.

@@ -4,6 +4,8 @@
 
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
+#include "formats/decoded.h"
+#include "formats/fnt.h"
 #include "present/display-context.h"
 #include "ui/frontend-renderer/screen-resources.h"
 #include "ui/frontend-renderer/text/gadget-text.h"
@@ -12,6 +14,7 @@ namespace zq::ui::frontend_dialogs {
 namespace {
 
 using present::GafSprites;
+using present::SharedHeaders;
 
 std::unique_ptr<DialogArt>& kept_art() {
   static std::unique_ptr<DialogArt> art;
@@ -31,7 +34,9 @@ bool read_table(const AssetStore& store, std::string_view path, std::vector<u8>&
 
 bool read_font(const AssetStore& store, std::string_view path, GafSprites& font) {
   auto file = store.try_read(path);
-  return file && frontend_renderer::load_gui_font(std::move(file->bytes), font) == present::GafStatus::ok &&
+  return file &&
+         frontend_renderer::load_gui_font(std::move(file->bytes), font, SharedHeaders::allowed) ==
+             present::GafStatus::ok &&
          !font.sequences.empty();
 }
 
@@ -42,7 +47,8 @@ GafSprites* load_gaf(void* user, const std::string& path) {
   if (!is_new) return found->second.get();
   auto file = art.store->try_read(found->first);
   auto sprites = std::make_unique<GafSprites>();
-  if (file && present::relocate_gaf(std::move(file->bytes), *sprites) == present::GafStatus::ok) {
+  if (file &&
+      present::relocate_gaf(std::move(file->bytes), *sprites, SharedHeaders::allowed) == present::GafStatus::ok) {
     found->second = std::move(sprites);
   }
   return found->second.get();
@@ -62,6 +68,7 @@ DialogArt* dialog_art(const AssetStore& store) {
     return nullptr;
   }
   art->comix = store.read("fonts/comix.fnt").bytes;
+  ui::decoded::require(formats::fnt::parse_fnt(art->comix), "fonts/comix.fnt");  // drawing trusts it
   read_font(store, frontend_renderer::label_gui_font, art->label_font);
   art->common = load_gaf(art.get(), "anims/commongui.gaf");
   if (!read_font(store, frontend_renderer::default_gui_font, art->font) || !art->common) return nullptr;

@@ -75,11 +75,12 @@ void ensure_loading_screen(Runtime& runtime, LoadingScreen& screen) {
   screen.text_palette = screen.colours.palette;
   std::fill_n(&screen.text_palette[static_cast<u8>(present::text_transparent()) * std::size_t{4}], 3, u8{0});
   load_background(runtime.assets, screen);
-  using Load = present::GafStatus (*)(std::vector<u8>&&, present::GafSprites&);
+  using Load = present::GafStatus (*)(std::vector<u8>&&, present::GafSprites&, present::SharedHeaders);
   const auto read = [&](std::string_view name, Load load, present::GafSprites& sprites) {
     const std::string path{name};
     auto file = runtime.assets.try_read(path);
-    const auto status = file ? load(std::move(file->bytes), sprites) : present::GafStatus::truncated_header;
+    const auto status = file ? load(std::move(file->bytes), sprites, present::SharedHeaders::refused)
+                             : present::GafStatus::truncated_header;
     if (status == present::GafStatus::ok) return;
     std::fprintf(stderr, "%s unavailable: %s\n", path.c_str(), file ? gaf_status_text(status) : "asset not found");
   };

@@ -112,8 +112,8 @@ class CaptionPen {
 
 }  // namespace
 
-present::GafStatus load_gui_font(std::vector<u8>&& file, GafSprites& font) {
-  const present::GafStatus status = present::relocate_gaf(std::move(file), font);
+present::GafStatus load_gui_font(std::vector<u8>&& file, GafSprites& font, present::SharedHeaders shared) {
+  const present::GafStatus status = present::relocate_gaf(std::move(file), font, shared);
   if (status != present::GafStatus::ok || font.sequences.empty()) return status;
   present::move_gaf_origins(font, font.sequences.front(), -gui_font_baseline(font));
   return status;

@@ -13,7 +13,7 @@ namespace zq::ui::frontend_renderer {
 // over, their letters stand on the same line.
 
 // Reads one, so that the letters hang from the pen instead of standing on it.
-present::GafStatus load_gui_font(std::vector<u8>&& file, present::GafSprites& font);
+present::GafStatus load_gui_font(std::vector<u8>&& file, present::GafSprites& font, present::SharedHeaders shared);
 i32 gui_font_baseline(const present::GafSprites& font);  // rows below the pen
 present::TextFace gui_font_face(const present::GafSprites& font);
 present::FontCharacters gui_font_characters(const present::GafSprites& font);  // kept for each font
