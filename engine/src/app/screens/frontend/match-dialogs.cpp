@@ -25,10 +25,7 @@ using ui::display_layout::Rect;
 
 constexpr std::size_t channels = 4;
 
-bool is_message(const Dialog& dialog) {
-  using enum dialogs::DialogKind;
-  return dialog.kind == message_box || dialog.kind == notice || dialog.kind == help;
-}
+bool is_message(const Dialog& dialog) { return dialog.kind != dialogs::DialogKind::panel; }
 
 // Every pixel as large as those of the panels around the battlefield.
 void enlarge(const std::vector<u8>& layer, i32 layer_width, i32 width, i32 height, f64 scale, std::vector<u8>& out) {
@@ -170,7 +167,8 @@ void draw_open_dialogs(Runtime& runtime, const Canvas& canvas) {
   }
 }
 
-// Messages, notices and the help have the canvas's own pixels. Panels are as large as the rest of the interface.
+// Messages, questions, notices and the help have the canvas's own pixels. Panels are as large as the rest of the
+// interface.
 bool only_messages_open() {
   bool any = false;
   for (const Dialog& dialog : dialogs::open_dialogs()) {
