@@ -61,9 +61,9 @@ SDL_ScaleMode standard_frame_scale_mode(Runtime& runtime, i32 frame_width) {
 }
 
 bool frame_pixelart_works(OutputLayers& layers, const RenderRun* run, SDL_Renderer* renderer) {
-  if (!run || !renderer) return false;
+  if (!run || !renderer || run->device_lost_wait) return false;
   std::optional<bool>& verdict = layers.pixelart_verdict;
-  if (!verdict) verdict = !run->device_lost_wait && pixelart_trusted(*run->host);
+  if (!verdict) verdict = pixelart_trusted(*run->host);
   return *verdict;
 }
 
