@@ -10,6 +10,7 @@
 #include "app/drawing/metal/quality-menu.h"
 #include "app/drawing/output/captures/video-capture.h"
 #include "app/drawing/output/window/start-settings.h"
+#include "app/drawing/renderer/renderer-facts.h"
 #include "app/files/game-folder/game-folder-search.h"
 #include "app/files/user-folder/opened-files.h"
 #include "app/match/view/key-bindings.h"
@@ -51,8 +52,7 @@ std::filesystem::path records_folder(const Options& options) {
 SDL_WindowFlags density_flag(const Options& options, const ui::engine_settings::EngineSettings& settings) {
   const std::string_view reason = native_density_reason(options, settings, platform::read_machine_traits().memory);
   if (reason.empty()) return 0;
-  std::printf("zaqmire: graphics: the window opens at the display's own pixel density (%.*s)\n",
-              static_cast<int>(reason.size()), reason.data());
+  log_graphics("the window opens at the display's own pixel density (" + std::string{reason} + ")");
   return SDL_WINDOW_HIGH_PIXEL_DENSITY;
 }
 
