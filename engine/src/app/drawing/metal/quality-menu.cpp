@@ -30,8 +30,10 @@ void report(const std::exception& error) { std::cerr << "Graphics quality settin
 std::string samples_line() {
   const auto counts = render::reported_sample_counts();
   if (!counts) return std::string{interface_text("Native MSAA: not yet rendered")};
-  return "Native MSAA: " + std::to_string(counts->requested) + " requested, " + std::to_string(counts->active) +
-         " active";
+  std::string text{interface_text("Native MSAA: %u requested, %u active")};
+  for (const u32 count : {counts->requested, counts->active})
+    if (const std::size_t at = text.find("%u"); at != text.npos) text.replace(at, 2, std::to_string(count));
+  return text;
 }
 
 }  // namespace
