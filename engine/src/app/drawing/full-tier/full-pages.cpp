@@ -97,7 +97,10 @@ void ensure_canvas_texture(Runtime& runtime, FullPresentationState& full) {
   const u32 width = static_cast<u32>(size.width), height = static_cast<u32>(size.height);
   const u32 limit = render_texture_limit(runtime);
   if (size.width < 1 || size.height < 1 || full.canvas.layer.fits(width, height, limit)) return;
+  const FullTargets before = full.targets;
   free_targets(full);
+  full.targets.factor_asked = before.factor_asked;  // else what the card refuses would be told again
+  full.targets.factor = before.factor;
   full.canvas.layer.create(runtime.sdl.renderer, width, height, limit, accelerated_output(runtime).counts);
 }
 
