@@ -81,7 +81,7 @@ TEST_F(FilmOutput, RefusesWhatWouldMakeABrokenFilm) {
     return failure_of([&] { DirectorOutput{changed}; });
   };
   EXPECT_THAT(made_with([](auto& s) { s.width = 1919; }), HasSubstr("an even number of pixels a side, not 1919x64"));
-  EXPECT_THAT(made_with([](auto& s) { s.paths.stem = "a\nfile b"; }), HasSubstr("control characters"));
+  EXPECT_THAT(made_with([](auto& s) { s.paths.stem = "a\nfile b"; }), HasSubstr("line breaks"));
   EXPECT_FALSE(exists(folder / "a"));
   EXPECT_EQ(made_with([](auto& s) { s.paths.directory = "/dev/null/x"; }),
             "cannot make the output directory /dev/null/x");

@@ -39,13 +39,13 @@ DirectorOutputSettings with_folder(DirectorOutputSettings settings) {
                              std::to_string(settings.width) + "x" + std::to_string(settings.height));
   }
   // The encoder reads the chunks' paths from the lines of a list.
-  const auto control = [](u8 c) { return c < ' ' || c == 0x7F; };
-  if (std::ranges::any_of(settings.paths.stem, control))
-    throw std::runtime_error("the name of a film may hold no control characters; rename the script");
+  const auto ends_line = [](char c) { return c == '\n' || c == '\r'; };
+  if (std::ranges::any_of(settings.paths.stem, ends_line))
+    throw std::runtime_error("the name of a film may hold no line breaks; rename the script");
   std::error_code error;
   const std::string folder = base::path_to_utf8(fs::absolute(settings.paths.directory, error));
-  if (std::ranges::any_of(folder, control))
-    throw std::runtime_error("the folder of a film may hold no control characters; name another with --output");
+  if (std::ranges::any_of(folder, ends_line))
+    throw std::runtime_error("the folder of a film may hold no line breaks; name another with --output");
   fs::create_directories(settings.paths.directory, error);
   if (error || !fs::is_directory(settings.paths.directory, error))
     fail_file(settings.paths.directory, "cannot make the output directory");
