@@ -20,11 +20,9 @@ struct FilmSound {
   }
   FilmSound(const FilmSound&) = delete;
   ~FilmSound() {
+    end_capture_audio();
+    EXPECT_STRNE(SDL_GetCurrentAudioDriver(), "disk");
     SDL_QuitSubSystem(SDL_INIT_AUDIO);
-    for (const char* hint : {SDL_HINT_AUDIO_DRIVER, SDL_HINT_AUDIO_DISK_OUTPUT_FILE, SDL_HINT_AUDIO_DISK_TIMESCALE,
-                             "SDL_AUDIO_FORMAT", SDL_HINT_AUDIO_CHANNELS, SDL_HINT_AUDIO_FREQUENCY}) {
-      SDL_ResetHint(hint);
-    }
   }
 };
 

@@ -32,6 +32,7 @@ class SdlOutput final : public SoundOutput {
   void stop() override;
   bool started() const override { return SDL_WasInit(SDL_INIT_AUDIO) != 0; }
   bool keep_device(std::string& error) override;
+  void renew() override;
   std::unique_ptr<OutputStream> open_stream(const StreamFormat& format, RefillFunction refill, void* context,
                                             std::string& error) override;
   std::string driver_name() const override;
@@ -132,6 +133,11 @@ bool SdlOutput::keep_device(std::string& error) {
   }
   patience_.found();
   return true;
+}
+
+void SdlOutput::renew() {
+  close_device();
+  choose_sound_service_anew();
 }
 
 std::unique_ptr<OutputStream> SdlOutput::open_stream(const StreamFormat& format, RefillFunction refill, void* context,

@@ -50,6 +50,7 @@ class SoundOutput {
   // Goes on with another device when its own is gone: each look takes time, so there is one only now and then. False
   // while there is none.
   virtual bool keep_device(std::string&) { return true; }
+  virtual void renew() {}  // plays where the system's settings say by now
   // Null with the reason in `error`. `refill` may be null.
   virtual std::unique_ptr<OutputStream> open_stream(const StreamFormat& format, RefillFunction refill, void* context,
                                                     std::string& error) = 0;

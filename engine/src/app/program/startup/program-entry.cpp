@@ -7,12 +7,14 @@
 #include <exception>
 #include <filesystem>
 #include <memory>
+#include <utility>
 
 #include "app/core/extensions/extension-list.h"
 #include "app/core/options/options.h"
 #include "app/core/options/parse-options.h"
 #include "app/core/runtime/run-modes.h"
 #include "app/core/text/text-paths.h"
+#include "app/drawing/output/captures/video-capture.h"
 #include "app/drawing/output/window/host-display.h"
 #include "app/files/game-files/game-files-start.h"
 #include "app/files/game-folder/chooser/native-dialogs.h"
@@ -125,6 +127,7 @@ int run_passes(Options options, const Extension& extension) {
       if (result != start_again) return result;
       options.campaign.clear();  // what the game was started for is over
       options.mission.reset();
+      if (!std::exchange(options.capture_video, {}).empty()) end_capture_audio();
     } catch (const std::exception& error) {
       if (!can_go_on_without(attempt, fatal_text(error))) throw;
       if (attempt.choice.mod_folder.empty()) options.choose_game_dir = false;  // it asks again, and now says why

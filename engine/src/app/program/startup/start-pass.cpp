@@ -102,12 +102,10 @@ int play(Options options, const StartPassHost& host, AssetStore& assets) {
   }
   if (check_mod_switch) sample_mod_switch_memory(host.mod_switches, pass);
   output_layers(*runtime).full_screen = display.full_screen;
-  if (pass == 0 && !runtime->options.capture_video.empty()) {
-    start_video_capture(*runtime, runtime->options.capture_video);
-  }
   LoadingPhase phase{"startup.runtime.run"};
   host.attempt.under_way = false;
   forget_failed_starts();
+  if (!runtime->options.capture_video.empty()) start_video_capture(*runtime, runtime->options.capture_video);
   const int exit_code = runtime->run();
   phase.finish();
   if (runtime->state.soft_restart) {

@@ -1,6 +1,7 @@
 #include "app/drawing/output/captures/video-capture.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdio>
 #include <memory>
 #include <stdexcept>
@@ -9,6 +10,8 @@
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
 #include "app/files/user-folder/player-folder.h"
+#include "audio/output/output-choice.h"
+#include "audio/output/sound-output.h"
 #include "base/measures.h"
 #include "base/threads.h"
 
@@ -39,6 +42,15 @@ void start_encoder(platform::ChildProcess& process, const std::vector<std::strin
 void finish_encoder(platform::ChildProcess& process, const char* step) {
   const i32 status = process.finish();
   if (status != 0) fail(std::string{encoder} + " failed " + step + " (exit status " + std::to_string(status) + ")");
+}
+
+std::array<std::pair<const char*, const char*>, 6> sound_settings(const char* mix) {
+  return {{{SDL_HINT_AUDIO_DRIVER, "disk"},
+           {SDL_HINT_AUDIO_DISK_OUTPUT_FILE, mix},
+           {SDL_HINT_AUDIO_DISK_TIMESCALE, "0.75"},
+           {"SDL_AUDIO_FORMAT", "F32"},
+           {SDL_HINT_AUDIO_CHANNELS, "2"},
+           {SDL_HINT_AUDIO_FREQUENCY, "48000"}}};
 }
 
 // The whole window counts, also where the game's picture has borders.
@@ -154,27 +166,28 @@ std::vector<std::string> join_arguments(const CaptureFiles& files, u64 frames) {
 
 void prepare_capture_audio(const fs::path& output) {
   const std::string mix = path_to_utf8(capture_files(output).mix);
-  const std::pair<const char*, const char*> settings[] = {
-      {SDL_HINT_AUDIO_DRIVER, "disk"},         {SDL_HINT_AUDIO_DISK_OUTPUT_FILE, mix.c_str()},
-      {SDL_HINT_AUDIO_DISK_TIMESCALE, "0.75"}, {"SDL_AUDIO_FORMAT", "F32"},
-      {SDL_HINT_AUDIO_CHANNELS, "2"},          {SDL_HINT_AUDIO_FREQUENCY, "48000"}};
-  for (const auto& [name, value] : settings) {
+  for (const auto& [name, value] : sound_settings(mix.c_str())) {
     if (!SDL_SetHintWithPriority(name, value, SDL_HINT_OVERRIDE))
       fail_with_sdl(std::string{"SDL refused the sound setting "} + name);
   }
 }
 
+void end_capture_audio() {
+  for (const auto& setting : sound_settings("")) SDL_ResetHint(setting.first);
+  audio::sound_output().renew();
+}
+
 VideoCapture::VideoCapture(const fs::path& output, i32 width, i32 height)
     : files_(capture_files(output)), width_(width), height_(height) {
+  if (width < 1 || height < 1 || width % 2 || height % 2) {
+    fail("the window is " + size_text(width, height) + "; H.264 at 4:2:0 needs an even width and height");
+  }
+  const char* driver = SDL_GetCurrentAudioDriver();
+  if (!driver || std::string_view{driver} != "disk") {
+    fail(std::string{"the mix is taken from SDL's disk audio driver, but SDL plays through "} +
+         (driver ? driver : "no driver"));
+  }
   try {
-    if (width < 1 || height < 1 || width % 2 || height % 2) {
-      fail("the window is " + size_text(width, height) + "; H.264 at 4:2:0 needs an even width and height");
-    }
-    const char* driver = SDL_GetCurrentAudioDriver();
-    if (!driver || std::string_view{driver} != "disk") {
-      fail(std::string{"the mix is taken from SDL's disk audio driver, but SDL plays through "} +
-           (driver ? driver : "no driver"));
-    }
     open_sound();
     start_encoder(encoder_, frame_encoder_arguments(files_, width, height), platform::ChildProcess::Input::written);
   } catch (...) {

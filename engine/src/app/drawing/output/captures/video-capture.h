@@ -29,6 +29,7 @@ std::vector<std::string> join_arguments(const CaptureFiles&, u64 frames);
 
 // Sends the sound to the film's file in place of the speakers. Has to come before SDL's sound starts.
 void prepare_capture_audio(const std::filesystem::path& output);
+void end_capture_audio();  // the speakers are heard again
 
 // All failures are std::runtime_error.
 class VideoCapture {
