@@ -41,20 +41,17 @@ static FramePoint on_resource_panel(Runtime& runtime, i32 x, i32 y) {
 
 TEST_P(FingersInAMatch, SendNobodyUnderTheCrossThatTheyTapTwice) {
   run.paused() = true;
-  for (const u64 between_ms : {100, 550}) {
-    run.begin_with(run.commander);
-    stop_orders(run.match(), run.commander);
-    arm_match_command(runtime, "MOVE", true);
-    run.step();
-    const FramePoint cross = centre_of(run.frame().find(Control::cancel_order)->rect);
-    run.tap(cross, between_ms);
-    EXPECT_TRUE(run.nothing_armed());
-    run.tap(cross, 1000);
-    EXPECT_TRUE(run.queue_of(run.commander).empty()) << between_ms;
-    run.tap(cross);
-    // Later what lies there is meant: the ground, or a phone's line of help, which keeps fingers off it.
-    EXPECT_EQ(run.queue_of(run.commander).size(), run.phone ? 0u : 1u);
-  }
+  run.begin_with(run.commander);
+  arm_match_command(runtime, "MOVE", true);
+  run.step();
+  const FramePoint cross = centre_of(run.frame().find(Control::cancel_order)->rect);
+  run.tap(cross, 100);
+  EXPECT_TRUE(run.nothing_armed());
+  run.tap(cross, 100);
+  EXPECT_TRUE(run.queue_of(run.commander).empty());
+  run.tap(cross);
+  // After that what lies there is meant: the ground, or a phone's line of help, which keeps fingers off it.
+  EXPECT_EQ(run.queue_of(run.commander).size(), run.phone ? 0u : 1u);
 }
 
 TEST_P(FingersInAMatch, FollowTheCommanderAndGoToWhoReported) {

@@ -106,7 +106,8 @@ void follow(Runtime& runtime, std::size_t slot, FingerPhase phase, const FingerS
   if (moves && (finger.position - finger.landing_point).length() > points_to_pixels(runtime, 10)) {
     finger.travelled = true;
   }
-  if (phase == FingerPhase::up && !for_map(finger))
+  const bool swallowed = finger.claim == FingerClaim::control && finger.control.control == touch_hud::Control::none;
+  if (phase == FingerPhase::up && !for_map(finger) && !swallowed)
     touch.beside_map = TouchState::Tap{sample.time_ns, finger.landing_point};
   if (finger.claim == FingerClaim::battlefield) {
     battlefield_gestures(runtime, touch.recogniser.finger(phase, sample));

@@ -73,13 +73,11 @@ std::optional<ControlRect> touch_control(Runtime& runtime, FramePoint at) {
   return covers(touch.frame, point) ? std::optional{ControlRect{}} : std::nullopt;
 }
 
-// However slow it is.
 bool second_of_double_tap(Runtime& runtime, const ClaimedFinger& finger) {
-  constexpr u64 slow_double_tap_ns = 700 * ns_in_ms;
-  const auto& first = touch_state(runtime).beside_map;
-  return first && finger.landing_ns <= first->lifted_ns + slow_double_tap_ns &&
-         (finger.landing_point - first->at).length() <=
-             points_to_pixels(runtime, touch_gestures::Thresholds{}.double_tap_slop);
+  const touch_gestures::Thresholds limits;
+  const auto first = std::exchange(touch_state(runtime).beside_map, std::nullopt);
+  return first && finger.landing_ns <= first->lifted_ns + limits.double_tap_ms * ns_in_ms &&
+         (finger.landing_point - first->at).length() <= points_to_pixels(runtime, limits.double_tap_slop);
 }
 
 void claim_what_shows(Runtime& runtime, ClaimedFinger& finger) {
@@ -138,6 +136,6 @@ bool for_map(const ClaimedFinger& finger) {
 void claim(Runtime& runtime, ClaimedFinger& finger) {
   claim_what_shows(runtime, finger);
   // The second of a double tap is never for the map that the first uncovered.
-  if (for_map(finger) && second_of_double_tap(runtime, finger)) claim_control(finger, {});
+  if (second_of_double_tap(runtime, finger) && for_map(finger)) claim_control(finger, {});
 }
 }  // namespace zq::app::touch_dispatch_access
