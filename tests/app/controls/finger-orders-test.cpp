@@ -80,21 +80,29 @@ TEST_P(FingersInAMatch, FollowTheCommanderAndGoToWhoReported) {
 }
 
 // A unit walks on while the player looks for the right wedge.
-TEST_P(FingersInAMatch, GiveOrdersOfTheRingToTheUnitThatTheyHeld) {
+TEST_P(FingersInAMatch, GiveOrdersOfTheRingToTheUnitThatTheyHeldOrToItsPlaceThen) {
   const auto [guard, walker, other] = run.troopers;
   run.paused() = true;
-  run.select_alone(guard);
-  run.look_at_units({guard, walker});
-  run.step();
-  run.hold_release(run.unit_point(walker));
-  ASSERT_TRUE(run.hud().radial_open);
-  ASSERT_EQ(run.hud().radial.unit, walker);
-  run.match().state.units[walker].z += 48 << 16;
-  run.step();
-  run.tap(centre_of(run.hud().radial.slot_of(touch_hud::radial_item(touch_hud::Order::defend))->rect));
-  sim::match_runtime::OrderRecordView order[1];
-  ASSERT_EQ(queue_records(run.match(), guard, false, order), 1u);
-  EXPECT_EQ(order[0].target.index, walker);
+  for (const touch_hud::Order order : {touch_hud::Order::defend, touch_hud::Order::move}) {
+    run.select_alone(guard);
+    run.look_at_units({guard, walker});
+    run.step();
+    stop_orders(run.match(), guard);
+    run.hold_release(run.unit_point(walker));
+    ASSERT_TRUE(run.hud().radial_open);
+    ASSERT_EQ(run.hud().radial.unit, walker);
+    const i32 held = run.match().state.units[walker].z >> 16;
+    run.match().state.units[walker].z += 48 << 16;
+    run.step();
+    run.tap(centre_of(run.hud().radial.slot_of(touch_hud::radial_item(order))->rect));
+    sim::match_runtime::OrderRecordView given[1];
+    ASSERT_EQ(queue_records(run.match(), guard, false, given), 1u);
+    if (order == touch_hud::Order::defend) {
+      EXPECT_EQ(given[0].target.index, walker);
+    } else {
+      EXPECT_NEAR(given[0].point.z >> 16, held, 16);
+    }
+  }
 }
 
 TEST_P(FingersInAMatch, GiveNoOrdersWhileAGameIsWaitingForItsConnection) {

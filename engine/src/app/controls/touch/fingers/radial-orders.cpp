@@ -53,19 +53,23 @@ void select_type(Runtime& runtime, FramePoint at) {
   refresh_pointer_modifiers(runtime);
 }
 
-// Where the unit is by now that the finger was on, which may have moved on meanwhile; none outside the battlefield.
-std::optional<FramePoint> place_of(Runtime& runtime, u16 unit, FramePoint finger) {
-  if (!match_unit_present(runtime, unit)) return finger;
+// Where the unit is by now that the finger was on, which may have moved on meanwhile. Out of sight it leads nowhere.
+FramePoint place_of(Runtime& runtime, u16 unit, FramePoint finger) {
+  if (!match_unit_present(runtime, unit) || !unit_on_screen(runtime, unit)) return finger;
   const MapPoint at = unit_click_point(runtime, unit);
   const FramePoint point = frame_point({at.x, at.y});
-  return battlefield_contains(runtime, point.x, point.y) ? std::optional{point} : std::nullopt;
+  return battlefield_contains(runtime, point.x, point.y) ? point : finger;
+}
+
+bool means_place(std::optional<Order> order) {
+  return order == Order::move || order == Order::patrol || order == Order::unload;
 }
 
 }  // namespace
 
 void open_radial(Runtime& runtime, FramePoint at, u16 pressed_unit) {
   if (!in_match(runtime)) return;
-  move_pointer(runtime, place_of(runtime, pressed_unit, at).value_or(at));
+  move_pointer(runtime, place_of(runtime, pressed_unit, at));
   const World& world = runtime.match->world;
   const u16 unit = pointer_state(runtime).cursor_unit;
   const RadialAvailability availability{.orders = available_orders(runtime),
@@ -85,11 +89,12 @@ void radial_pick(Runtime& runtime, RadialItem item) {
   if (!hud.radial_open || !runtime.match || !slot || !slot->available) return;
   hud.radial_open = false;
   touch_state(runtime).frame = lay_out(touch_state(runtime).viewport, hud);  // it no longer covers its own point
-  const auto at = place_of(runtime, hud.radial.unit, frame_point(hud.radial.origin));
-  if (!at) return play_haptic(runtime, Haptic::refused);
-  move_pointer(runtime, *at);
-  if (const auto order = radial_order(item)) return give_order(runtime, *order, *at, hud.radial.queue);
-  if (item == RadialItem::type) return select_type(runtime, *at);
+  const FramePoint held = frame_point(hud.radial.origin);
+  const auto order = radial_order(item);
+  const FramePoint at = means_place(order) ? held : place_of(runtime, hud.radial.unit, held);
+  move_pointer(runtime, at);
+  if (order) return give_order(runtime, *order, at, hud.radial.queue);
+  if (item == RadialItem::type) return select_type(runtime, at);
   if (pointer_state(runtime).cursor_unit == 0) return show_unit_info(runtime);
   open_unit_info(runtime);
 }
