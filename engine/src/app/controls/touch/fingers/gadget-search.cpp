@@ -95,9 +95,9 @@ std::optional<NearGadget> nearest_gadget(Runtime& runtime, FramePoint point, boo
     if (!frontend) return hud_gadget_at(runtime, at).gadget;
     const auto gadget = frontend_gadget_at(runtime, at).gadget;
     if (!gadget || at == point) return gadget;
-    // Who begins to scroll beside a bar is not to move it, and a text beside a button is not meant.
-    const u8 kind = frontend_view(runtime).resources.layout[*gadget].common.id;
-    return kind == ui::gui_layout::kinds::scroll_bar || kind == ui::gui_layout::kinds::label ? std::nullopt : gadget;
+    // A text beside a button is not meant.
+    const bool text = frontend_view(runtime).resources.layout[*gadget].common.id == ui::gui_layout::kinds::label;
+    return text ? std::nullopt : gadget;
   });
 }
 
