@@ -39,9 +39,9 @@ void battlefield_tap(Runtime& runtime, FramePoint at, u8 clicks) {
   if (placing(runtime)) return clicks > 1 ? place_at(runtime, at) : move_ghost(runtime, at);
   at = fat_finger_point(runtime, at);
   refresh_pointer_modifiers(runtime);
-  const bool orders = click_gives_orders(runtime) && !selected_local_ids(runtime).empty();
+  const bool orders = click_gives_orders(runtime);
   // A finger has no right button: where that gives the orders, a tap does so in its place.
-  if (orders && right_click_interface(runtime) && !command_armed(runtime)) {
+  if (orders && right_click_interface(runtime) && !command_armed(runtime) && !selected_local_ids(runtime).empty()) {
     handle_match_right_press(runtime, at.x, at.y, {}, {});
   } else {
     send_click(runtime, at, clicks);
