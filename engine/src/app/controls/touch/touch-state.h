@@ -89,6 +89,7 @@ struct TouchState {
   u16 virtual_modifiers = 0;    // while a key or a click of the program's own making is handled
   f64 pan_remainder[2] = {};    // map pixels
   FramePoint inertia_velocity;  // pixels a second
+  u64 inertia_waited_ns = 0;    // for the other finger to lift
   bool auto_scrolling = false;
   u64 last_tick_ns = 0;
   bool* running_flag = nullptr;  // of the event that is being handled

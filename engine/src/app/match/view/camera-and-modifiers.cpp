@@ -138,10 +138,16 @@ namespace touch_dispatch_access {
 
 void step_inertia(Runtime& runtime, u64 elapsed_ns) {
   constexpr f32 friction = 4, resting_points = 20;  // both in a second
+  constexpr u64 moment_ns = 100 * ns_in_ms;
   TouchState& touch = touch_state(runtime);
   FramePoint& velocity = touch.inertia_velocity;
-  // The second finger of a fling lifts a moment after the first; only a new one stops the camera.
-  if (velocity == FramePoint{} || elapsed_ns == 0 || touch.recogniser.fingers_down() > 0) return;
+  if (velocity == FramePoint{} || elapsed_ns == 0) return;
+  // The second finger of a fling lifts a moment after the first. One that stays holds the map.
+  if (touch.recogniser.fingers_down() > 0) {
+    touch.inertia_waited_ns += elapsed_ns;
+    if (touch.inertia_waited_ns > moment_ns) velocity = {};
+    return;
+  }
   const f32 seconds = static_cast<f32>(static_cast<f64>(elapsed_ns) / 1e9);
   pan_match_camera_by(runtime, -velocity.x * seconds, -velocity.y * seconds);
   velocity = velocity * std::exp(-friction * seconds);

@@ -129,6 +129,7 @@ void take_gesture(Runtime& runtime, const Gesture& gesture) {
       return pan_match_camera_by(runtime, -gesture.dx, -gesture.dy);
     case GestureKind::pan_end:
       touch.inertia_velocity = {gesture.vx, gesture.vy};
+      touch.inertia_waited_ns = 0;
       return;
     case GestureKind::pinch_start:
       return touch.hover_point.reset();
