@@ -42,13 +42,6 @@ using namespace touch_hud;
 
 bool offers(const std::vector<Order>& orders, Order order) { return std::ranges::find(orders, order) != orders.end(); }
 
-std::string primary_unit_name(Runtime& runtime) {
-  const World& world = runtime.match->world;
-  const u16 unit = pointer_state(runtime).primary_unit;
-  const UnitDef* definition = unit ? definition_of(world, world.units[unit]) : nullptr;
-  return std::string{definition ? data::languages::unit_display_name(*definition) : ""};
-}
-
 void read_selection(Runtime& runtime, HudState& hud) {
   const World& world = runtime.match->world;
   std::array<u16, group_count + 1> selected_of{};
@@ -68,7 +61,7 @@ void read_selection(Runtime& runtime, HudState& hud) {
   for (u8 group = 1; selected > 0 && group <= group_count; ++group) {
     if (selected_of[group] == selected && hud.group_sizes[group] == selected) hud.selection_group = group;
   }
-  hud.selection_name = selected > 0 ? primary_unit_name(runtime) : "";
+  hud.selection_name = selected > 0 ? unit_info_name(runtime, pointer_state(runtime).primary_unit) : "";
   if (selected > 1 && !hud.selection_name.empty()) hud.selection_name += " + " + std::to_string(selected - 1);
 }
 
@@ -143,7 +136,7 @@ void read_pages(Runtime& runtime, HudState& hud) {
   hud.build_page_shown = page >= 1 && !hud.menu_open;
   const std::vector<i32> pages = primary_unit_build_pages(runtime);
   hud.build_pages = static_cast<u8>(pages.size());
-  hud.drawer_title = hud.builder_selected ? primary_unit_name(runtime) : "BUILD";
+  hud.drawer_title = hud.builder_selected ? unit_info_name(runtime, pointer_state(runtime).primary_unit) : "BUILD";
   const bool drawer = hud.sheet == Sheet::drawer;
   if (const auto shown = std::ranges::find(pages, page); drawer && !hud.drawer_orders && shown != pages.end())
     hud.drawer_page = static_cast<u8>(shown - pages.begin());
