@@ -175,7 +175,10 @@ std::optional<Thumb> aiming_thumb(Runtime& runtime, const RingShape& shape) {
 void time_self_destruct(Runtime& runtime) {
   const touch_hud::BuildSlot* slot = aimed_build_slot(runtime);
   auto& since = pad_state(runtime).ring.destruct_since_ms;
-  if (!slot || slot->kind != BuildWedgeKind::self_destruct) return since.reset();
+  // A thumb that only rests there destroys nothing.
+  const bool meant =
+      action_held(pad_state(runtime), Action::ring_give) || action_held(pad_state(runtime), Action::ring_arm);
+  if (!meant || !slot || slot->kind != BuildWedgeKind::self_destruct) return since.reset();
   if (!since) since = now_ms(runtime);
   if (now_ms(runtime) < *since + self_destruct_hold_ms) return;
   close_ring(runtime);
