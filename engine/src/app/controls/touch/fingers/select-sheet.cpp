@@ -6,6 +6,7 @@
 #include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/made-input.h"
 #include "app/match/view/camera-and-modifiers.h"
+#include "app/match/view/selection/selected-units.h"
 #include "app/match/view/selection/squads.h"
 
 namespace zq::app::touch_dispatch_access {
@@ -30,6 +31,7 @@ void select_group(Runtime& runtime, u8 group) {
 
 void store_group(Runtime& runtime, u8 group) {
   if (group < 1 || group > group_count) return;
+  if (selected_local_ids(runtime).empty()) return;  // it would dissolve the group
   play_haptic(runtime, Haptic::tap);
   assign_squad(runtime, group);
 }
