@@ -1,7 +1,9 @@
 // Fingers on the battlefield: the map to its edges, its units, and orders to them.
 #include <set>
 
+#include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/fingers/radial-orders.h"
+#include "app/controls/touch/fingers/select-sheet.h"
 #include "app/controls/touch/layer/touch-layer.h"
 #include "app/controls/touch/touch-state.h"
 #include "app/core/options/options.h"
@@ -102,6 +104,22 @@ TEST_P(FingersInAMatch, GiveOrdersOfTheRingToTheUnitThatTheyHeldOrToItsPlaceThen
     } else {
       EXPECT_NEAR(given[0].point.z >> 16, held, 16);
     }
+  }
+}
+
+TEST_P(FingersInAMatch, KeepASquadThatIsHeldWithNothingSelected) {
+  const u16 walker = run.troopers[0];
+  run.begin_with(walker);
+  touch_dispatch_access::store_group(runtime, 3);
+  run.select_alone(0);
+  touch_dispatch_access::store_group(runtime, 3);
+  EXPECT_EQ(run.match().world.units[walker].squad, 3);
+}
+
+TEST_P(FingersInAMatch, CloseTheChatWithTheButtonThatOpensIt) {
+  for (const bool opens : {true, false}) {
+    touch_dispatch_access::control_tap(runtime, {Control::chat}, 0);
+    EXPECT_EQ(chat_open(runtime), opens);
   }
 }
 

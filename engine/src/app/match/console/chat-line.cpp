@@ -84,7 +84,12 @@ void submit_chat_line(Runtime& runtime) {
   if (runtime.match) say_in_match(runtime, text);
 }
 
-// Not every keyboard on a screen has an Enter.
+// Not every keyboard on a screen has an Enter, and one that was put away leaves the line open.
+void press_chat(Runtime& runtime) {
+  if (!chat_open(runtime)) return open_chat_line(runtime);
+  runtime.chat.get()->text.empty() ? close_chat_line(runtime) : submit_chat_line(runtime);
+}
+
 void say_in_match(Runtime& runtime, const std::string& text) {
   ui::hud::send_chat_line(*runtime.view, text, chat_host(runtime));
 }

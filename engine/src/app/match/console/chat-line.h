@@ -22,6 +22,7 @@ bool chat_open(const Runtime&);
 void open_chat_line(Runtime&);  // not for those who only watch
 void close_chat_line(Runtime&);
 void submit_chat_line(Runtime&);
+void press_chat(Runtime&);  // a button that opens the line, and then sends it, or closes it when it is empty
 void say_in_match(Runtime&, const std::string& text);  // as if the player had written it
 
 // Each answers true when it took the event.

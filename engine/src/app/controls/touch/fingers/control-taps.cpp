@@ -99,7 +99,7 @@ void choose_menu_item(Runtime& runtime, u8 item) {
       return press_match_key(runtime, SDLK_F2);
     case MenuAction::chat:
       close_sheet(runtime, false);
-      return open_chat_line(runtime);
+      return press_chat(runtime);
   }
 }
 
@@ -202,7 +202,7 @@ void control_tap(Runtime& runtime, const ControlRect& control, u64 now_ns) {
     case Control::pause:
       return press_match_key(runtime, SDLK_PAUSE);
     case Control::chat:
-      return open_chat_line(runtime);
+      return press_chat(runtime);
     case Control::centre:
       return press_match_key(runtime, SDLK_SPACE);
     case Control::follow:
