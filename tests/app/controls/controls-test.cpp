@@ -274,6 +274,38 @@ TEST_F(PluggedDeck, OnlyALongHoldDestroysAUnit) {
   }
 }
 
+TEST_F(PluggedDeck, AThumbThatRestsInTheRingDestroysNobody) {
+  constexpr u32 south = 4;
+  for (const bool presses : {false, true}) {
+    run.begin_with(run.troopers[0]);
+    run.hold(PadButton::l1);
+    run.deck.set_stick(Side::right, wedge_direction(south, 8));
+    run.step();
+    if (presses) run.down(PadButton::r2);
+    run.step(100, 12);
+    if (presses) run.up(PadButton::r2);
+    run.up(PadButton::l1);
+    run.deck.set_stick(Side::right, {});
+    EXPECT_EQ(game.lives_on(run.troopers[0]), !presses);
+  }
+}
+
+TEST_F(PluggedDeck, TheRingTurnsAllPagesOfABuilderAlsoInAGroup) {
+  for (const bool group : {false, true}) {
+    if (group) run.match().world.units[run.troopers[0]].state_flags |= unit_state::selected;
+    adopt_selected_units(run.runtime);
+    run.hold(PadButton::l1);
+    std::vector<i32> pages;
+    for (i32 turn = 0; turn < 3; ++turn) {
+      touch_dispatch_access::turn_build_ring_page(run.runtime, true);
+      run.step();
+      pages.push_back(hud_page(run.runtime).build_page);
+    }
+    EXPECT_EQ(pages, (std::vector{2, 3, 1})) << group;
+    run.up(PadButton::l1);
+  }
+}
+
 TEST_F(PluggedDeck, UnpluggedItLetsGoOfAllThatItHeld) {
   run.point_at(run.ground_beside(run.commander, 96, 0), "open ground");
   run.down(PadButton::r4);

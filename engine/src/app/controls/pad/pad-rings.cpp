@@ -1,7 +1,5 @@
 #include "app/controls/pad/pad-rings.h"
 
-#include <SDL3/SDL.h>
-
 #include <algorithm>
 
 #include "app/controls/pad/open-pads.h"
@@ -9,7 +7,6 @@
 #include "app/controls/pad/pad-pointer.h"
 #include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/fingers/radial-orders.h"
-#include "app/controls/touch/made-input.h"
 #include "app/controls/touch/sheet-gadgets.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/side-column/build-pages.h"
@@ -75,7 +72,8 @@ BuildRingContent build_page_content(Runtime& runtime) {
                                      static_cast<u16>(std::clamp<i64>(queued, 0, UINT16_MAX)),
                                      !hud_page(runtime).states[gadgets[i]].grayedout};
   }
-  const bool turns = primary_unit_build_pages(runtime).size() > 1 || gadgets.size() > std::size(unit_wedges);
+  const bool turns =
+      build_page_nav_shown(runtime.match.get(), pointer_state(runtime)) || gadgets.size() > std::size(unit_wedges);
   content.slots[west] = {BuildWedgeKind::page_previous, -1, 0, turns};
   content.slots[east] = {BuildWedgeKind::page_next, -1, 0, turns};
   return content;
@@ -138,7 +136,7 @@ void give_build_wedge(Runtime& runtime, touch_hud::BuildSlot slot, bool on_relea
   if (!slot.enabled) return;
   const auto gadget = static_cast<std::size_t>(slot.gadget);
   if (slot.kind == page_previous || slot.kind == page_next) {
-    press_match_key(runtime, slot.kind == page_next ? SDLK_PERIOD : SDLK_COMMA);
+    touch::turn_build_ring_page(runtime, slot.kind == page_next);
     return refresh_rings(runtime);
   }
   // Letting go orders nothing of a factory, and destroys nothing.

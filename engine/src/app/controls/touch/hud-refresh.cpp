@@ -134,12 +134,10 @@ void read_pages(Runtime& runtime, HudState& hud) {
   const i32 page = hud_page(runtime).build_page;
   hud.builder_selected = primary_unit_builds(runtime.match.get(), pointer_state(runtime));
   hud.build_page_shown = page >= 1 && !hud.menu_open;
-  const std::vector<i32> pages = primary_unit_build_pages(runtime);
-  hud.build_pages = static_cast<u8>(pages.size());
+  hud.build_pages = static_cast<u8>(primary_unit_build_pages(runtime.match.get(), pointer_state(runtime)));
   hud.drawer_title = hud.builder_selected ? unit_info_name(runtime, pointer_state(runtime).primary_unit) : "BUILD";
   const bool drawer = hud.sheet == Sheet::drawer;
-  if (const auto shown = std::ranges::find(pages, page); drawer && !hud.drawer_orders && shown != pages.end())
-    hud.drawer_page = static_cast<u8>(shown - pages.begin());
+  if (drawer && !hud.drawer_orders && page >= 1) hud.drawer_page = static_cast<u8>(page - 1);
   hud.drawer_items = drawer ? static_cast<u8>(drawer_sheet_gadgets(runtime).size()) : u8{0};
   const SheetGadgets more = hud.sheet == Sheet::more ? more_sheet_gadgets(runtime) : SheetGadgets{};
   hud.more_toggles = static_cast<u8>(more.toggles.size());

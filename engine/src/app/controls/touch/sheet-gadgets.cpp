@@ -4,16 +4,13 @@
 
 #include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
-#include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/menus/pause-menu.h"
-#include "app/match/setup/match-content.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/match-runtime/match.h"
 #include "ui/hud/orders/build-buttons.h"
 #include "ui/hud/orders/order-commands.h"
-#include "ui/hud/readouts.h"
 
 namespace zq::app {
 namespace {
@@ -81,20 +78,9 @@ std::vector<u16> drawer_sheet_gadgets(Runtime& runtime) {
 }
 
 std::vector<u16> build_page_gadgets(Runtime& runtime) {
-  std::vector<u16> buttons = build_page_places(runtime);
-  std::erase_if(buttons, [&](u16 gadget) { return vacant_build_place(runtime, gadget); });
-  return at_most_a_sheet(std::move(buttons));
-}
-
-std::vector<u16> build_page_places(Runtime& runtime) {
   std::vector<u16> buttons = shown_buttons(runtime);
   std::erase_if(buttons, [&](u16 gadget) { return !is_build_button(runtime, gadget); });
-  return buttons;
-}
-
-bool vacant_build_place(Runtime& runtime, u16 gadget) {
-  const auto& common = hud_gadgets(runtime)[gadget].common;
-  return (common.commonattribs & builds_unit) && !ui::hud::built_by_button(runtime.match->world, common.name);
+  return at_most_a_sheet(std::move(buttons));
 }
 
 std::string_view order_word(std::string_view gadget_name) {
@@ -113,10 +99,9 @@ bool primary_unit_builds(const sim::match_runtime::Match* match, const PointerSt
   return definition && (definition->unit_flags & unit_flag_builder) != 0;
 }
 
-std::vector<i32> primary_unit_build_pages(Runtime& runtime) {
-  if (!primary_unit_builds(runtime.match.get(), pointer_state(runtime))) return {};
-  return filled_build_pages(runtime.assets, match_content(runtime), runtime.match->world,
-                            *primary_definition(runtime.match.get(), pointer_state(runtime)));
+i32 primary_unit_build_pages(const sim::match_runtime::Match* match, const PointerState& pointer) {
+  // The game counts the orders as a page.
+  return primary_unit_builds(match, pointer) ? std::max(0, primary_definition(match, pointer)->gui_page_count - 1) : 0;
 }
 
 }  // namespace zq::app

@@ -22,13 +22,11 @@ struct SheetGadgets {
 SheetGadgets more_sheet_gadgets(Runtime&);  // without the orders that the rail has
 std::vector<u16> drawer_sheet_gadgets(Runtime&);
 std::vector<u16> build_page_gadgets(Runtime&);
-std::vector<u16> build_page_places(Runtime&);   // the vacant ones, too
-bool vacant_build_place(Runtime&, u16 gadget);  // of a unit that the mission leaves out, or that nobody has added
 
 inline constexpr std::string_view standing_toggles[] = {"FIREORD", "MOVEORD", "ONOFF", "CLOAK"};
 std::string_view order_word(std::string_view gadget_name);  // empty for what is no order
 bool is_build_button(Runtime&, std::size_t gadget);
 bool primary_unit_builds(const sim::match_runtime::Match*, const PointerState&);
-std::vector<i32> primary_unit_build_pages(Runtime&);  // that have something on them
+i32 primary_unit_build_pages(const sim::match_runtime::Match*, const PointerState&);
 
 }  // namespace zq::app

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <array>
-#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -43,7 +42,6 @@ struct MatchContent {
   std::vector<sim::match_runtime::RuntimeTypeFields> type_fields;
   std::vector<data::match_rules::UnitTypeRules> unit_rules;  // empty, or by type
   std::vector<data::defs::UnitPreviewKeys> previews;         // the same
-  std::map<u16, std::vector<i32>> filled_build_pages;        // by type, of builders that were asked for
 
   // Ground and features.
   FeatureAssets feature_art;

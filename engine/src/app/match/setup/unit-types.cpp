@@ -267,7 +267,6 @@ void load_unit_catalogue(Runtime& runtime, const UnitMarker& marker) {
   content.type_fields.clear();
   content.target_masks.clear();
   content.available_units.clear();
-  content.filled_build_pages.clear();
 
   if (!load_move_classes(files, content.move_classes)) fail("Can't load MOVEINFO.TDF");
   WeaponTdfSet weapon_files;

@@ -48,15 +48,14 @@ void show_drawer_orders(Runtime& runtime) {
   show_match_orders_page(runtime);
 }
 
-// Counted from 0, without the empty ones.
-void show_drawer_page(Runtime& runtime, i32 place) {
-  const std::vector<i32> pages = primary_unit_build_pages(runtime);
-  if (pages.empty()) return show_drawer_orders(runtime);
-  place = std::clamp(place, 0, static_cast<i32>(pages.size()) - 1);
-  open_match_build_page(runtime, pages[static_cast<std::size_t>(place)]);
+// Counted from 1. After the last one the first follows.
+void show_drawer_page(Runtime& runtime, i32 page) {
+  if (primary_unit_build_pages(runtime.match.get(), pointer_state(runtime)) == 0) return show_drawer_orders(runtime);
+  show_match_build_page(runtime, std::max(page, 1));
+  const i32 shown = hud_page(runtime).build_page;
   HudState& hud = hud_of(runtime);
-  hud.drawer_orders = hud_page(runtime).build_page < 1;
-  if (!hud.drawer_orders) hud.drawer_page = static_cast<u8>(place);
+  hud.drawer_orders = shown < 1;
+  if (!hud.drawer_orders) hud.drawer_page = static_cast<u8>(shown - 1);
 }
 
 void toggle_drawer(Runtime& runtime) {
@@ -64,12 +63,12 @@ void toggle_drawer(Runtime& runtime) {
   TouchState& touch = touch_state(runtime);
   const u16 unit = pointer_state(runtime).primary_unit;
   if (std::exchange(touch.drawer_unit, unit) != unit) touch.hud.drawer_page = 0;
-  show_drawer_page(runtime, touch.hud.drawer_page);
+  show_drawer_page(runtime, touch.hud.drawer_page + 1);
 }
 
 void turn_drawer_page(Runtime& runtime, i32 step) {
-  const HudState& hud = hud_of(runtime);
-  if (!hud.drawer_orders && hud_page(runtime).build_page >= 1) show_drawer_page(runtime, hud.drawer_page + step);
+  const i32 shown = hud_page(runtime).build_page;
+  if (!hud_of(runtime).drawer_orders && shown >= 1) show_drawer_page(runtime, shown + step);
 }
 
 void toggle_more_sheet(Runtime& runtime) {
@@ -119,7 +118,7 @@ void build_wedge_tap(Runtime& runtime, const ControlRect& control, u64 now_ns) {
       return show_unit_info(runtime);
     case BuildWedgeKind::page_previous:
     case BuildWedgeKind::page_next:
-      return press_match_key(runtime, kind == BuildWedgeKind::page_next ? SDLK_PERIOD : SDLK_COMMA);
+      return turn_build_ring_page(runtime, kind == BuildWedgeKind::page_next);
     default:
       if (slot->gadget >= 0) activate_match_hud(runtime, static_cast<std::size_t>(slot->gadget), true);
       if (kind == BuildWedgeKind::unit) use_latch(runtime, ActionClass::build_button);
@@ -229,7 +228,7 @@ void control_tap(Runtime& runtime, const ControlRect& control, u64 now_ns) {
     case Control::build:
       return toggle_drawer(runtime);
     case Control::build_tab:
-      return show_drawer_page(runtime, hud.drawer_page);
+      return show_drawer_page(runtime, hud.drawer_page + 1);
     case Control::orders_tab:
       return show_drawer_orders(runtime);
     case Control::close_drawer:
@@ -291,6 +290,15 @@ void take_back_build_order(Runtime& runtime, std::size_t gadget) {
   activate_match_hud(runtime, gadget, false);
   play_haptic(runtime, Haptic::armed);
   use_latch(runtime, ActionClass::build_button);
+}
+
+void turn_build_ring_page(Runtime& runtime, bool forward) {
+  const i32 pages = std::max(primary_unit_build_pages(runtime.match.get(), pointer_state(runtime)), 1);
+  const i32 shown = hud_page(runtime).build_page;
+  const i32 next = forward ? (shown < pages ? shown + 1 : 1) : (shown > 1 ? shown - 1 : pages);
+  // A group has no page of its own, which would be kept.
+  if (!match_panel_unit(runtime)) return open_match_build_page(runtime, next);
+  show_match_page_by_key(runtime, static_cast<u32>(next));
 }
 
 void show_tip(TouchState& touch, std::string_view text, Point at, u64 now_ns) {

@@ -18,6 +18,7 @@ void close_sheet(Runtime&, bool restore);
 bool close_overlay(Runtime&);  // the ring of orders or else the sheet; false when neither is open
 
 void take_back_build_order(Runtime&, std::size_t gadget);  // as the right button of a mouse does
+void turn_build_ring_page(Runtime&, bool forward);         // beyond either end the pages go round
 
 inline constexpr std::string_view self_destruct_tip = "Hold to self-destruct";
 void show_tip(TouchState&, std::string_view text, touch_hud::Point at, u64 now_ns);

@@ -8,7 +8,6 @@
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/menus/pause-menu.h"
-#include "app/match/setup/match-content.h"
 #include "app/match/setup/seats/side-table.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
@@ -18,9 +17,7 @@
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/sound/sounds.h"
-#include "assets/store/asset-store.h"
 #include "base/ascii.h"
-#include "data/asset-files.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/queues.h"
@@ -28,7 +25,6 @@
 #include "ui/gadgets/gadget-kinds.h"
 #include "ui/hud/orders/build-buttons.h"
 #include "ui/hud/orders/build-menu.h"
-#include "ui/hud/readouts.h"
 
 namespace zq::app {
 namespace {
@@ -77,44 +73,7 @@ void open_briefing(Runtime& runtime) {
   activate_pause_gadget(runtime, "MISSION");
 }
 
-// False for a place whose unit the mission leaves out, or that nobody has filled.
-bool offers_something(const World& world, const ui::gui_layout::CommonFields& place) {
-  if (place.id != ui::gui_layout::kinds::button || !place.active) return false;
-  if (place.commonattribs & ui::hud::builds_weapon) return true;
-  return (place.commonattribs & ui::hud::builds_unit) && ui::hud::built_by_button(world, place.name);
-}
-
-bool page_offers_something(const AssetStore& assets, const MatchContent& content, const World& world,
-                           const UnitDef& builder, i32 page) {
-  for (const data::defs::DownloadMenu& menu : content.units.download_menus) {
-    const bool added =
-        std::ranges::any_of(std::span(menu.entries, static_cast<std::size_t>(menu.count)), [&](const auto& entry) {
-          return entry.builder == builder.type_id && entry.menu == page + 1 &&
-                 ui::hud::built_by_button(world, entry.unit_name);
-        });
-    if (added) return true;
-  }
-  const auto file = data::defs::try_read_or_warn(
-      assets, gui_panel_path(ui::hud::format_build_page_name(builder, static_cast<u32>(page))));
-  if (!file) return false;
-  const auto layout = ui::gui_layout::parse(file->bytes);
-  return layout &&
-         std::ranges::any_of(*layout.value, [&](const auto& gadget) { return offers_something(world, gadget.common); });
-}
-
 }  // namespace
-
-const std::vector<i32>& filled_build_pages(const AssetStore& assets, MatchContent& content, const World& world,
-                                           const UnitDef& builder) {
-  const auto [known, is_new] = content.filled_build_pages.try_emplace(builder.type_id);
-  std::vector<i32>& pages = known->second;
-  if (!is_new || builder.gui_page_count < 2) return pages;  // the orders count as a page
-  for (i32 page = 1; page < builder.gui_page_count; ++page) {
-    if (page_offers_something(assets, content, world, builder, page)) pages.push_back(page);
-  }
-  if (pages.empty()) pages.push_back(1);
-  return pages;
-}
 
 void apply_match_hud_for_selection(Runtime& runtime) {
   if (!runtime.match || match_menu_shown(runtime)) return;

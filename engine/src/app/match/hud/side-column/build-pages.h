@@ -3,7 +3,6 @@
 
 #include <cstddef>
 #include <string_view>
-#include <vector>
 
 #include "base/numbers.h"
 
@@ -11,24 +10,16 @@ namespace zq::sim::match_runtime {
 class Match;
 }
 namespace zq {
-class AssetStore;
 struct Unit;
-struct UnitDef;
-struct World;
-}  // namespace zq
+}
 
 namespace zq::app {
 
 class Runtime;
-struct MatchContent;
 struct CampaignState;
 struct PointerState;
 
 void apply_match_hud_for_selection(Runtime&);  // opens the page of the primary unit
-
-// Those on which a builder of that type finds something to build in this match, from page 1 on. When all are empty, the
-// first; none for a builder without pages.
-const std::vector<i32>& filled_build_pages(const AssetStore&, MatchContent&, const World&, const UnitDef& builder);
 
 const Unit* match_panel_unit(Runtime&);  // null for a group
 u32 match_panel_page(Runtime&);          // 0: the orders
