@@ -38,7 +38,6 @@ void note_window_activation(const GameCursors* cursors, RunState& state, SDL_Win
 bool pointer_shows_cursor(Runtime& runtime) {
   if (metal_cinematic_pointer(runtime)) return false;
   if (const TouchCursor touch = touch_cursor(runtime); touch.touch_owns_cursor) return touch.show;
-  if (pad_left_pointer(runtime)) return false;
   return runtime.state.window_focused &&
          (!runtime.sdl.window || has_flag(runtime.sdl.window, SDL_WINDOW_MOUSE_FOCUS) || pad_used(runtime));
 }

@@ -246,10 +246,7 @@ void act_press(Runtime& runtime, PadButton button, Action action) {
   if (action == Action::click || action == Action::order_click) {
     return pointer_button(runtime, action == Action::click, true);
   }
-  if (action == Action::menu_confirm) {
-    leave_pointer(runtime);
-    return send_key(runtime, space_confirms(runtime) ? SDLK_SPACE : SDLK_RETURN);
-  }
+  if (action == Action::menu_confirm) return send_key(runtime, space_confirms(runtime) ? SDLK_SPACE : SDLK_RETURN);
   if (in_match(runtime)) act_in_match(runtime, button, action);
   menu_step(runtime, action);
   if (!repeats(action)) return;
@@ -264,17 +261,11 @@ void act_release(Runtime& runtime, PadButton button, Action action) {
   if (action == Action::minimap) minimap(runtime, false);
 }
 
-void leave_pointer(Runtime& runtime) {
-  pad_state(runtime).pointed = false;
-  runtime.state.leave_pointer();
-}
-
 void menu_step(Runtime& runtime, Action action) {
   if (action == Action::sheet_previous || action == Action::sheet_next) return sheet_action(runtime, action);
   if (action == Action::scroll_up || action == Action::scroll_down) {
     return turn_wheel(runtime, action == Action::scroll_up ? 1 : -1);
   }
-  if (action >= Action::menu_up && action <= Action::menu_previous_field) leave_pointer(runtime);
   press_key_of(runtime, action);
 }
 

@@ -7,7 +7,6 @@ namespace zq::app::pad_access {
 
 void act_press(Runtime&, PadButton button, Action action);
 void act_release(Runtime&, PadButton button, Action action);
-void leave_pointer(Runtime&);             // in a menu, to its frame, until it is moved again
 void menu_step(Runtime&, Action action);  // one of those that repeat while they are held
 bool match_suspended(Runtime&);           // the match waits for its other players
 

@@ -245,13 +245,6 @@ bool pad_moved_pointer(const PadState* pad, const RunState& state) {
   return pad && pad->pointer == Vec2{state.pointer_x, state.pointer_y};
 }
 
-bool pad_left_pointer(Runtime& runtime) {
-  if (!runtime.pad) return false;
-  const PadState& state = *runtime.pad.get();
-  const Vec2 now{runtime.state.pointer_x, runtime.state.pointer_y};
-  return in_match(runtime) ? state.ring.by_pad && state.ring.anchor == now : runtime.state.pointer_left();
-}
-
 bool pad_steam_input(PadState* pad) { return traits(pad).steam_input; }
 
 bool pad_input_held(const PadState* state) {

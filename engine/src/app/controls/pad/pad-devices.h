@@ -18,7 +18,6 @@ void pad_screen_changed(Runtime&);  // buttons that are down count no more
 bool pad_used(const Runtime&);                             // one has been played with
 bool pad_force_held(const Runtime&);                       // on a pad or on the screen
 bool pad_moved_pointer(const PadState*, const RunState&);  // to where it is now
-bool pad_left_pointer(Runtime&);                           // for the focus of a menu, or to aim in a ring
 bool pad_steam_input(PadState*);
 bool pad_input_held(const PadState*);  // something goes on that sends no events
 void play_pad_haptic(Runtime&, Haptic haptic);

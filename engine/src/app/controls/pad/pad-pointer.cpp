@@ -127,7 +127,6 @@ void place_pointer(Runtime& runtime, FramePoint at) {
   if (state.pointer == at && game_pointer(runtime) == at) return;
   state.pointer = at;
   state.last_move_ns = now_ns(runtime);
-  state.pointed = true;
   touch_state(runtime).hover_point.reset();
   send_motion(runtime);
 }

@@ -97,7 +97,6 @@ struct PadState {
   bool stick_aimed = false;         // a ring; it is the pointer again once it has come back to the middle
   std::vector<FramePoint> targets;  // units on the screen
   u64 last_move_ns = 0;
-  bool pointed = false;                      // the pointer moved after the focus of the menus
   std::optional<std::pair<i32, u16>> hover;  // the game's cursor and the unit under it, a frame ago
 
   PadRing ring;

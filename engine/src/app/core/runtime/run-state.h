@@ -57,9 +57,6 @@ struct RunState {
   u32 last_sound_cleanup = 0;  // milliseconds
   bool main_menu_overlay = false;
   f32 pointer_x = 0, pointer_y = 0;  // last pointer position, in the frame's coordinates
-  f32 left_x = -1, left_y = -1;      // where it was left for the focus of a menu
-  bool pointer_left() const { return pointer_x == left_x && pointer_y == left_y; }
-  void leave_pointer() { left_x = pointer_x, left_y = pointer_y; }
 };
 
 }  // namespace zq::app

@@ -105,7 +105,6 @@ void apply_output_mode(Runtime& runtime) {
 
 void switch_output_mode(Runtime& runtime) {
   SDL_Renderer* renderer = runtime.sdl.renderer;
-  const bool left = runtime.state.pointer_left();
   f32 x = 0, y = 0;
   const bool known =
       renderer && SDL_RenderCoordinatesToWindow(renderer, runtime.state.pointer_x, runtime.state.pointer_y, &x, &y);
@@ -114,7 +113,6 @@ void switch_output_mode(Runtime& runtime) {
     runtime.state.pointer_x = x;
     runtime.state.pointer_y = y;
   }
-  if (left) runtime.state.leave_pointer();  // nobody has moved it
 }
 
 void render(Runtime& runtime) {
