@@ -27,6 +27,7 @@
 #include "app/match/view/selection/selected-units.h"
 #include "app/program/frame.h"
 #include "app/screens/campaign/endgame.h"
+#include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/settings/dialog-actions.h"
@@ -172,6 +173,14 @@ TEST(PadControls, APlainPadThatWasThereFromTheStartWalksTheMenus) {
   EXPECT_EQ(run.runtime.state.screen, Screen::single_player);
   run.press(PadButton::east);
   EXPECT_EQ(run.runtime.state.screen, first);
+
+  // Where Enter loads a game, A still presses the button in the frame.
+  load(run.runtime, Screen::load_game);
+  const auto& layout = frontend_view(run.runtime).resources.layout;
+  do run.press(PadButton::r1);
+  while (layout.at(static_cast<std::size_t>(frontend_focus(run.runtime))).common.name != "CANCEL");
+  run.press(PadButton::south);
+  EXPECT_EQ(run.runtime.state.screen, Screen::single_player);
 }
 
 TEST_F(PluggedDeck, APressesTheButtonOfTheMatchsMenuThatHasTheFocus) {

@@ -163,16 +163,17 @@ void sheet_action(Runtime& runtime, Action action) {
   }
 }
 
-// Enter presses the usual button of a dialog wherever the focus is, and Space the one that has it.
+// Enter presses the usual button of a dialog or a screen wherever the focus is, and Space the one that has it.
 bool space_confirms(Runtime& runtime) {
   if (const auto* settings = engine_settings_dialog(runtime)) {
     return settings->focused != ui::engine_settings::control::none;
   }
   const auto* dialog = ui::frontend_dialogs::dialog_top();
-  if (!dialog || dialog->on_typing) return false;
-  const auto& layout = dialog->resources.layout;
-  return dialog->focus >= 0 && dialog->focus < std::ssize(layout) &&
-         layout[static_cast<std::size_t>(dialog->focus)].common.id == ui::gui_layout::kinds::button;
+  if (dialog ? dialog->on_typing != nullptr : !frontend_has_keyboard(runtime)) return false;
+  const auto& layout = dialog ? dialog->resources.layout : frontend_view(runtime).resources.layout;
+  const i32 focus = dialog ? dialog->focus : frontend_focus(runtime);
+  return focus >= 0 && focus < std::ssize(layout) &&
+         layout[static_cast<std::size_t>(focus)].common.id == ui::gui_layout::kinds::button;
 }
 
 void turn_wheel(Runtime& runtime, i32 step) {
