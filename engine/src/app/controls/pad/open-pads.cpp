@@ -63,7 +63,8 @@ void open_pad(Runtime& runtime, u32 id) {
   if (slot == pads.end() || find_pad(pad_state(runtime), id)) return;
   SDL_Gamepad* gamepad = SDL_OpenGamepad(id);
   if (!gamepad) {
-    std::fprintf(stderr, "warning: a gamepad did not open: %s\n", SDL_GetError());
+    if (pad_state(runtime).unopened.insert(id).second)  // it may be tried again and again
+      std::fprintf(stderr, "warning: a gamepad did not open: %s\n", SDL_GetError());
     return;
   }
   *slot = {id, gamepad, {}};

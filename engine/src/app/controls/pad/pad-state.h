@@ -1,6 +1,7 @@
 // Pad state: the open gamepads, what is held on them, and the pointer and the rings that they steer.
 #pragma once
 
+#include <set>
 #include <vector>
 
 #include "app/controls/touch/touch-state.h"
@@ -73,7 +74,8 @@ struct PadState {
   ~PadState();
 
   std::array<OpenPad, 4> pads{};
-  u32 active_pad = 0;  // that was used last
+  u32 active_pad = 0;      // that was used last
+  std::set<u32> unopened;  // of which the player has been told
   bool input_seen = false, grip_keys_seen = false;
   u64 last_tick = 0;
   bool* running = nullptr;  // of the event that is being handled
