@@ -256,21 +256,6 @@ TEST_F(PluggedDeck, APressOnTheRadarWhoseReleaseWasLostLetsGoOfTheView) {
   EXPECT_EQ(run.camera(), before);
 }
 
-TEST_F(PluggedDeck, AStickThatMovesTheMapWhenAMenuOpensStepsThroughItOnlyWhenItIsPushedAnew) {
-  run.press(PadButton::start);
-  const i32 usual = ui::frontend_dialogs::dialog_top()->focus;
-  run.press(PadButton::start);
-  run.deck.set_stick(Side::left, {0, 1});
-  run.step(16, 3);
-  run.press(PadButton::start);
-  ASSERT_TRUE(match_menu_shown(run.runtime));
-  EXPECT_EQ(ui::frontend_dialogs::dialog_top()->focus, usual);
-  run.deck.set_stick(Side::left, {});
-  run.step();
-  run.push_stick(Side::left, {0, 1});
-  EXPECT_NE(ui::frontend_dialogs::dialog_top()->focus, usual);
-}
-
 TEST_F(PluggedDeck, OnlyALongHoldDestroysAUnit) {
   for (const i32 tenths : {8, 11}) {
     run.begin_with(run.troopers[0]);

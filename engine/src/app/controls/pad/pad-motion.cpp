@@ -158,8 +158,7 @@ void zoom_with_stick(Runtime& runtime, f32 seconds) {
 void steer_match(Runtime& runtime, u64 elapsed_ns) {
   const f32 seconds = static_cast<f32>(elapsed_ns) / 1e9f;
   const Vec2 pushed = stick(pad_state(runtime), engine_settings(runtime), Side::left);
-  // In a menu that opens meanwhile it steps only once it is pushed anew.
-  pad_state(runtime).stick_repeat = {{}, dominant_direction(pushed, 0.5f)};
+  pad_state(runtime).stick_repeat = {};  // of the last menu
   if (const f32 deflection = stick_deflection(pushed); deflection > 0) {
     const f64 way = frame_pacing::scroll_distance(frontend_session(runtime).preferences.scroll_speed, elapsed_ns);
     pan(runtime, pushed * (static_cast<f32>(way) * deflection * deflection / pushed.length()));
