@@ -168,13 +168,12 @@ TEST(TouchLayout, NorDoTheDrawersPicturesHideWhatTheyAre) {
   });
 }
 
-TEST(TouchLayout, LargerControlsMakeLargerPicturesAndKeepStopAtHand) {
+TEST(TouchLayout, LargerControlsMakeLargerPictures) {
   for (const Point size : {Point{844, 390}, {667, 375}, {390, 844}}) {
     i32 usual = 0;
     for (const f32 scale : {1.0f, 1.25f, 1.5f}) {
       SCOPED_TRACE(testing::Message() << size.x << "x" << size.y << " by " << scale);
       const Viewport view{.width = size.x, .height = size.y, .scale = scale, .phone = true};
-      EXPECT_GE(rail_capacity(view), 6) << "the fifth order is Stop, and More comes last";
       HudState hud = busy_hud(view);
       hud.sheet = Sheet::drawer;
       hud.drawer_items = 6;

@@ -27,7 +27,7 @@ void add_left_column(FrameBuilder& b, const PhoneGeometry& g) {
 }
 
 void add_rail(FrameBuilder& b, const PhoneGeometry& g) {
-  const i32 slots = std::min(rail_capacity(b.view), b.hud.rail_count), height = rail_button_height(b.view);
+  const i32 slots = std::min(rail_capacity(b.view), b.hud.rail_count), height = b.pt(44);
   for (i32 i = 0; i < slots; ++i) {
     b.add(i + 1 < slots ? Control::rail_order : Control::more,
           {g.rail_x, g.rail_top + i * (height + b.pt(4)), b.pt(64), height}, Anchor::free, i);

@@ -4,13 +4,6 @@
 #include <cmath>
 
 namespace zq::ui::touch_hud {
-namespace {
-
-i32 rail_room(const Viewport& view) {
-  return bottom(view.safe_area()) - view.pt(8) - phone_geometry(view, false).rail_top;
-}
-
-}  // namespace
 
 f32 Viewport::unit() const {
   // In points; a ring fits between the bars.
@@ -74,17 +67,8 @@ PhoneGeometry phone_geometry(const Viewport& view, bool banner) {
 
 u8 rail_capacity(const Viewport& view) {
   if (!view.phone) return 0;
-  const i32 gap = view.pt(4);
-  const auto fitting = [gap](i32 room, i32 each) { return (room + gap) / std::max(1, each + gap); };
-  // Large ones get a little lower, so that as many orders are at hand as with usual ones.
-  constexpr i32 usual = 6;
-  const i32 room = rail_room(view), low = std::min(usual, fitting(room, view.pt(36)));
-  return static_cast<u8>(std::clamp(fitting(room, view.pt(44)), low, 7));
-}
-
-i32 rail_button_height(const Viewport& view) {
-  const i32 gap = view.pt(4);
-  return std::min(view.pt(44), (rail_room(view) + gap) / std::max<i32>(1, rail_capacity(view)) - gap);
+  const i32 room = bottom(view.safe_area()) - view.pt(8) - phone_geometry(view, false).rail_top, gap = view.pt(4);
+  return static_cast<u8>(std::clamp((room + gap) / std::max(1, view.pt(44) + gap), 0, 7));
 }
 
 Rect radial_area(const Viewport& view) {

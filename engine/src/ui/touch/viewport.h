@@ -36,7 +36,6 @@ struct PhoneGeometry {
 PhoneGeometry phone_geometry(const Viewport& view, bool banner);
 
 u8 rail_capacity(const Viewport& view);
-i32 rail_button_height(const Viewport& view);
 Rect radial_area(const Viewport& view);  // where rings may lie
 
 }  // namespace zq::ui::touch_hud
