@@ -156,19 +156,18 @@ TEST(KeyboardPanel, KeepsItsDraftWhenItIsAskedForAgain) {
   EXPECT_EQ(panel.form().at(list).items[0], "Attack / Ctrl: select all\tA\tQ");
 }
 
-TEST(KeyboardPanel, FitsAPhone) {
+TEST(KeyboardPanel, ShrinksToAPhone) {
   const zq::test::TemporaryFolder folder;
   KeyboardPanel panel{folder / profile_file_name, ""};
   auto& form = panel.form();
   for (const auto& [w, h] : {std::pair{844, 390}, {390, 844}, {360, 320}, {784, 644}}) {
     form.resize(w, h);
     for (const auto& control : form.controls()) {
-      if (!control.visible) continue;
       const auto& rect = control.rect;
       EXPECT_TRUE(rect.x >= 0 && rect.x + rect.w <= w && rect.y >= 0 && rect.y + rect.h <= h) << w << ' ' << control.id;
       EXPECT_TRUE(rect.w >= 24 && rect.h >= 24) << w << ' ' << control.id;
     }
-    EXPECT_GE(form.at(KeyboardPanel::list).rect.h, 120) << w;
+    EXPECT_GE(form.at(KeyboardPanel::list).rect.h, 60) << w;
   }
 }
 

@@ -92,7 +92,7 @@ class FltkWindow final : public NativeWindow {
     window_.callback(closing, this);
     window_.on_resize = [this] { follow_size(); };
     const Setup& setup = form.setup();
-    if (setup.min_w && !form.parent()) window_.let_resize(setup.min_w, setup.min_h + top_);
+    if (setup.min_w && !setup.only_shrinks && !form.parent()) window_.let_resize(setup.min_w, setup.min_h + top_);
     if (setup.modal) window_.set_modal();
     window_.position(std::max((Fl::w() - window_.w()) / 2, 0), std::max((Fl::h() - window_.h()) / 2, 0));
     update_title();

@@ -76,10 +76,11 @@ struct Control {
 
 struct Setup {
   std::string title;
-  int w = 0, h = 0;          // inside the frame and below the menu bar
-  int min_w = 0, min_h = 0;  // without them the size is fixed
-  bool no_focus = false;     // it never takes the keyboard
-  bool modal = false;        // while it is shown the other forms take no input
+  int w = 0, h = 0;           // inside the frame and below the menu bar
+  int min_w = 0, min_h = 0;   // without them the size is fixed
+  bool only_shrinks = false;  // to them on a small screen; its user can't resize it
+  bool no_focus = false;      // it never takes the keyboard
+  bool modal = false;         // while it is shown the other forms take no input
 };
 
 class NativeWindow;

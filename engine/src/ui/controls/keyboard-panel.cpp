@@ -13,6 +13,8 @@ namespace forms = zq::platform::forms;
 
 using zq::data::languages::interface_text;
 
+constexpr int width = 784, height = 644;
+
 // The texts that stay, in the player's language from the moment the panel is opened.
 struct Text {
   int id;
@@ -40,7 +42,12 @@ std::string label_of(const Command& command) {
 KeyboardPanel::KeyboardPanel(std::filesystem::path file, std::string pending)
     : file_(std::move(file)),
       pending_(std::move(pending)),
-      form_({std::string{interface_text("Keyboard controls")}, 784, 644, 360, 320}) {
+      form_({.title = std::string{interface_text("Keyboard controls")},
+             .w = width,
+             .h = height,
+             .min_w = 360,
+             .min_h = 320,
+             .only_shrinks = true}) {
   using forms::Kind;
   form_.add(explanation, Kind::label, {});
   forms::Control& table = form_.add(list, Kind::list, {});
@@ -72,25 +79,20 @@ void KeyboardPanel::begin() {
                              : pending_);
 }
 
-// The list has what the rest leaves, and a phone held sideways leaves no room for the explanation.
+// A smaller screen takes from the height of the list, and makes everything narrower.
 void KeyboardPanel::lay_out(int w, int h) {
-  constexpr int margin = 18, gap = 12;
-  const int width = w - 2 * margin, right = w - margin, bottom = h - 50;
-  const bool narrow = width < 620;
-  const int explained = h < 480 ? 0 : narrow ? 70 : 50;
-  const int assigns = narrow ? 90 : 110, swaps = narrow ? 110 : 140, saves = narrow ? 120 : 132;
-  const int top = explained ? margin + explained + gap : margin, below_list = h - 164;
-  form_.reveal(explanation, explained != 0);
-  form_.place(explanation, {margin, margin, width, explained});
-  form_.place(list, {margin, top, width, below_list - gap - top});
-  const int chooses = std::min(width - assigns - swaps - 2 * gap, 210), assign_at = margin + chooses + gap;
-  form_.place(chooser, {margin, below_list + 2, chooses, 26});
-  form_.place(assign_key, {assign_at, below_list, assigns, 30});
-  form_.place(swap_keys, {assign_at + assigns + gap, below_list, swaps, 30});
-  form_.place(reset_all, narrow ? forms::Rect{margin, bottom, 90, 32} : forms::Rect{right - 120, below_list, 120, 30});
-  form_.place(status, {margin, h - 118, width, 56});
-  form_.place(cancel, {right - saves - gap - assigns, bottom, assigns, 32});
-  form_.place(save, {right - saves, bottom, saves, 32});
+  constexpr struct {
+    int id;
+    forms::Rect at;
+  } places[] = {{explanation, {18, 16, 748, 50}},  {list, {18, 76, 748, 390}},       {chooser, {18, 482, 210, 26}},
+                {assign_key, {244, 480, 110, 30}}, {swap_keys, {366, 480, 140, 30}}, {reset_all, {646, 480, 120, 30}},
+                {status, {18, 526, 748, 56}},      {cancel, {500, 594, 120, 32}},    {save, {634, 594, 132, 32}}};
+  const int taken = height - h;
+  for (const auto& [id, at] : places) {
+    const bool below_list = at.y > 76;
+    form_.place(id,
+                {at.x * w / width, at.y - (below_list ? taken : 0), at.w * w / width, at.h - (id == list ? taken : 0)});
+  }
 }
 
 void KeyboardPanel::command(int id) {
