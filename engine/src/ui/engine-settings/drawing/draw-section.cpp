@@ -16,6 +16,11 @@ ButtonState button_state(const Dialog& dialog, i32 control) {
           dialog.focused == control};
 }
 
+// Of a button that stays dark until the press is over, wherever the pointer is.
+ButtonState mods_button_state(const Dialog& dialog, i32 control) {
+  return {points_at(dialog, control), dialog.pressed == control, dialog.focused == control};
+}
+
 // Widened, so that the rings around focused controls are whole.
 SourceRect widened(const SourceRect& view) { return {view.x - 2, view.y, view.width + 4, view.height}; }
 
@@ -219,8 +224,7 @@ void draw_mod_row(const TextBrush& brush, const Dialog& dialog, const ScrolledRo
   draw_badge(brush, {box.x + 4, box.y + (box.height - 20) / 2, 20, 20}, text, mod.mod == question_without_mod);
 
   const bool roll_back = offers_roll_back(dialog, mod.mod);
-  SourceRect value = row.value_rect;
-  if (roll_back) value.y -= 1;  // clear of the button below, and of the row's edge
+  const SourceRect& value = row.value_rect;
   const i32 version_width = std::min(small(text.version), value.width / 3),
             version_x = value.x + value.width - version_width;
   draw_boxed_text(brush, cut_text(text.version, version_width, small),
@@ -235,7 +239,7 @@ void draw_mod_row(const TextBrush& brush, const Dialog& dialog, const ScrolledRo
   draw_boxed_text(brush, name, {label.x, label.y, room, label.height}, colour::text,
                   {.font = DialogFont::regular, .wording = Wording::caption});
   if (mod.playing) {
-    draw_boxed_text(brush, playing, {label.x + regular(name) + 6, row.value_rect.y, playing_width, value.height},
+    draw_boxed_text(brush, playing, {label.x + regular(name) + 6, value.y, playing_width, value.height},
                     colour::accent);
   }
 
@@ -247,7 +251,7 @@ void draw_mod_row(const TextBrush& brush, const Dialog& dialog, const ScrolledRo
     const SourceRect button = roll_back_button(row);
     fill(brush, button, colour::list);
     draw_button(brush, button, "ROLL BACK", ButtonKind::sinking,
-                locked ? ButtonState{} : button_state(dialog, roll_back_control(rows, index)));
+                locked ? ButtonState{} : mods_button_state(dialog, roll_back_control(rows, index)));
     if (locked) dim(brush, button);
   }
   if (locked && !mod.playing) dim(brush, box);
@@ -264,9 +268,7 @@ void draw_mods_page(const TextBrush& brush, const Dialog& dialog, const Scrolled
       line.y += geometry::small_line;
     }
   }
-  SourceRect seen = widened(rows.area.view);
-  seen.y -= 2, seen.height += 4;  // here the rings are around whole rows
-  const auto clipped = clipped_to(brush.placement, seen);
+  const auto clipped = clipped_to(brush.placement, widened(rows.area.view));
   if (!clipped.clip.empty()) {
     const std::vector<ModRow> mods = mod_rows(dialog);
     for (std::size_t i = 0; i < std::min(mods.size(), rows.rows.size()); ++i)
@@ -276,7 +278,7 @@ void draw_mods_page(const TextBrush& brush, const Dialog& dialog, const Scrolled
     draw_scroll_bar(brush, rows.area, rows.scrolling, points_at(dialog, control::scroll_bar));
 
   draw_button(brush, geometry::mods_folder_button, "OPEN MODS FOLDER", ButtonKind::sinking,
-              locked ? ButtonState{} : button_state(dialog, mods_folder_control(rows)));
+              locked ? ButtonState{} : mods_button_state(dialog, mods_folder_control(rows)));
   if (locked) dim(brush, geometry::mods_folder_button);
   draw_boxed_text(brush, mods_folders_text, geometry::mods_note_first, colour::quiet);
   draw_boxed_text(brush, mods_folder_line(dialog), geometry::mods_note_second,
