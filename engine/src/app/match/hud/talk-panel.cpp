@@ -119,11 +119,6 @@ std::optional<HudRect> field_in_use(Runtime& runtime) {
   return field && line_height(runtime) <= field->h + 2 * margin ? field : std::nullopt;
 }
 
-// With touch controls it has twice the room, and stands above the keyboard's large letters.
-i32 risen_scale(const ui::display_layout::MatchLayout& layout) {
-  return battlefield_text_scale(layout) * (layout.placed ? 2 : 1);
-}
-
 bool line_shown(Runtime& runtime) { return chat_open(runtime) && match_label_font(runtime); }
 
 void draw_panel_art(Runtime& runtime, const TalkPanel& talk) {
@@ -155,14 +150,15 @@ void draw_chat_entry(Runtime& runtime) {
 
 i32 risen_chat_line_height(Runtime& runtime) {
   if (!line_shown(runtime) || field_in_use(runtime)) return 0;
-  return std::min((line_height(runtime) + 2 * margin) * risen_scale(runtime.layout), overlay_area(runtime).height);
+  return std::min((line_height(runtime) + 2 * margin) * battlefield_text_scale(runtime.layout),
+                  overlay_area(runtime).height);
 }
 
 void draw_risen_chat_line(Runtime& runtime) {
   const i32 height = risen_chat_line_height(runtime);
   if (height <= 0) return;
   const auto area = overlay_area_on_picture(runtime);
-  const i32 scale = risen_scale(runtime.layout), top = area.y + area.height - height;
+  const i32 scale = battlefield_text_scale(runtime.layout), top = area.y + area.height - height;
   fill_target_rect(runtime, {area.x, top, area.x + area.width - 1, top + height - 1}, game_colour(0));
   const std::string text = visible_tail(runtime, scale, area.width - 2 * margin * scale);
   const i32 baseline = top + height * 7 / 10;  // so that capitals and tails stand in the middle
