@@ -40,13 +40,13 @@ void toggle_profiling(TokenLine&) {
 }
 
 void set_contour(TokenLine& line) {
-  const auto units = [&line](i32 word, f64 fallback) {
-    constexpr f64 most = 255;  // no ground is higher
+  constexpr i32 most = 255;  // no ground is higher
+  const auto units = [&line](i32 word, f64 fallback, i32 least) {
     const f64 height = token_line_get_double(line, word, fallback);
-    return height > 0 ? static_cast<u32>(std::min(height, most) * 256) : 0;
+    return static_cast<u32>(height > least ? static_cast<i32>(std::min<f64>(height, most) * 256) : least * 256);
   };
-  console_displays(program()).contour_interval = units(1, 0);
-  console_displays(program()).contour_phase = units(2, 0.75);
+  console_displays(program()).contour_interval = units(1, 0, 0);
+  console_displays(program()).contour_phase = units(2, 0.75, -most);
 }
 
 constexpr u32 display = ui::console::display_group | ui::console::local_echo;
