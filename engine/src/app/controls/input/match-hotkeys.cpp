@@ -125,7 +125,11 @@ KeyRoute press_panel_key(Runtime& runtime, const Key& key) {
   }
   if (handle_console_hotkey(runtime, key.event)) return {"console_hotkey"};
   if (key.is(SDLK_TAB, SDL_SCANCODE_TAB) && !key.alt()) {
-    team_menu_offered(runtime) ? toggle_team_menu(runtime) : show_match_pause_menu(runtime);
+    if (team_menu_offered(runtime)) {
+      toggle_team_menu(runtime);
+    } else if (!key.shift()) {
+      show_match_pause_menu(runtime);
+    }
     return {"console_hotkey"};
   }
   if (key.is(SDLK_ESCAPE)) {
@@ -291,7 +295,7 @@ bool works_in_match_menu(const SDL_KeyboardEvent& event) {
   const Key key{event};
   return key.is(SDLK_F2, SDL_SCANCODE_F2) || key.is(SDLK_F3, SDL_SCANCODE_F3) || key.is(SDLK_F4, SDL_SCANCODE_F4) ||
          key.is(SDLK_F9, SDL_SCANCODE_F9) || key.is(SDLK_F12, SDL_SCANCODE_F12) ||
-         key.is(SDLK_PAUSE, SDL_SCANCODE_PAUSE) || key.is(SDLK_GRAVE, SDL_SCANCODE_GRAVE);
+         key.is(SDLK_PAUSE, SDL_SCANCODE_PAUSE) || key.is(SDLK_GRAVE);
 }
 
 bool handle_match_hotkey(Runtime& runtime, const SDL_KeyboardEvent& key) {
