@@ -164,6 +164,8 @@ std::optional<Chord> bare_chord(const MapContext& map, Action action) {
   return chord;
 }
 
+std::string own_words(std::string_view english) { return std::string{data::languages::interface_text(english)}; }
+
 void add_separated(PadHint& hint, const std::optional<Chord>& chord, std::string words) {
   if (!hint.empty()) hint.push_back({{}, "·"});
   hint.push_back({chord, std::move(words)});
@@ -235,7 +237,10 @@ PadHint pad_status_hint(const HudState& hud) {
 
 PadHint ring_hint(bool build_ring, const MapContext& map) {
   PadHint hint{{{}, "RELEASE"}, {bare_chord(map, build_ring ? Action::build_ring : Action::order_ring), "GIVE"}};
-  add_separated(hint, chord_for(map, Action::ring_arm), "ARM");
+  // By itself it is the name of a side.
+  constexpr std::string_view arm = "ARM THE ORDER";
+  const std::string own = own_words(arm);
+  add_separated(hint, chord_for(map, Action::ring_arm), own == arm ? "ARM" : own);
   add_separated(hint, chord_for(map, Action::ring_close), "CLOSE");
   return hint;
 }
@@ -250,17 +255,17 @@ std::string control_help_with_pad(Control control, u8 item, const MapContext& ma
   const auto chord = control_badge(control, item, map);
   if (!chord || help.empty()) return help;
   const bool latches = control == Control::queue || control == Control::add;
-  const char* how = chord->tap || chord->hold   ? ""
-                    : latches                   ? "hold or tap "
-                    : control == Control::force ? "hold "
-                                                : "";
+  const std::string how = chord->tap || chord->hold   ? ""
+                          : latches                   ? own_words("hold or tap") + " "
+                          : control == Control::force ? own_words("hold") + " "
+                                                      : "";
   return help + " On the pad: " + how + chord_words(*chord, style) + ".";
 }
 
 std::string chord_words(const Chord& chord, GlyphStyle style) {
-  std::string words = chord.tap ? "tap " : chord.hold ? "hold " : "";
-  if (chord.modifier != PadButton::none) words.append(button_name(chord.modifier, style)).append(" + ");
-  return words.append(button_name(chord.button, style));
+  std::string words = chord.tap ? own_words("tap") + " " : chord.hold ? own_words("hold") + " " : "";
+  if (chord.modifier != PadButton::none) words += own_words(button_name(chord.modifier, style)) + " + ";
+  return words + own_words(button_name(chord.button, style));
 }
 
 std::string hint_words(const PadHint& hint, GlyphStyle style) {
@@ -269,7 +274,7 @@ std::string hint_words(const PadHint& hint, GlyphStyle style) {
     text += text.empty() || piece.empty() ? piece : " " + piece;
   };
   for (const HintPart& part : hint) {
-    if (part.chord) append(std::string{data::languages::interface_text(chord_words(*part.chord, style))});
+    if (part.chord) append(chord_words(*part.chord, style));
     append(part.words);
   }
   return text;
