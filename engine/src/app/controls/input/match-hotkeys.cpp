@@ -295,7 +295,7 @@ bool works_in_match_menu(const SDL_KeyboardEvent& event) {
   const Key key{event};
   return key.is(SDLK_F2, SDL_SCANCODE_F2) || key.is(SDLK_F3, SDL_SCANCODE_F3) || key.is(SDLK_F4, SDL_SCANCODE_F4) ||
          key.is(SDLK_F9, SDL_SCANCODE_F9) || key.is(SDLK_F12, SDL_SCANCODE_F12) ||
-         key.is(SDLK_PAUSE, SDL_SCANCODE_PAUSE) || key.is(SDLK_GRAVE);
+         key.is(SDLK_PAUSE, SDL_SCANCODE_PAUSE) || key.is(SDLK_GRAVE, SDL_SCANCODE_GRAVE);
 }
 
 bool handle_match_hotkey(Runtime& runtime, const SDL_KeyboardEvent& key) {

@@ -18,7 +18,7 @@ std::optional<Hotkey> hotkey_of(const Console& console, const SDL_KeyboardEvent&
     return event.key == code || event.scancode == place;
   };
   const bool f10 = is(SDLK_F10, SDL_SCANCODE_F10);
-  if (event.key == SDLK_GRAVE) return Hotkey::damage_bars;
+  if (is(SDLK_GRAVE, SDL_SCANCODE_GRAVE)) return Hotkey::damage_bars;
   if (f10 && (event.mod & SDL_KMOD_CTRL)) return Hotkey::film;
   if (console.world->game_options & passphrase_given) {
     const bool remapped = console.key_remaps;
