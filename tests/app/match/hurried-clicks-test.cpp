@@ -174,6 +174,19 @@ TEST_F(HurriedClicks, AreTakenBackWithTheirCommand) {
   EXPECT_LT(orders[0].point.x, unit().x) << "still the first order";
 }
 
+TEST_F(HurriedClicks, GiveTheOrderOfTheirCommandThoughTheySlip) {
+  for (const char* command : {"MOVE", "ATTACK"}) {
+    select_commander();
+    ASSERT_TRUE(arm_match_command(*runtime, command, false));
+    const MapPoint end = on_canvas(unit(), 130, 60);
+    press(on_canvas(unit(), 90, 60), left);
+    put(SDL_EVENT_MOUSE_MOTION, end);
+    let_go(end, left);
+    take_all();
+    EXPECT_NE(order_of(commander), 0) << command;
+  }
+}
+
 TEST_F(HurriedClicks, LeaveBandsAsTheyAre) {
   select_commander();
   const MapPoint at = on_canvas(world().units[trooper]), corner{at.x - 40, at.y - 40}, end{at.x + 40, at.y + 40};
@@ -193,10 +206,11 @@ TEST_F(HurriedClicks, BecomeBandsThatSelectWithTheShiftOfTheirEndAndOrderWithTha
       select_commander();
       const MapPoint at = on_canvas(world().units[trooper]), corner{at.x - 40, at.y - 40}, end{at.x + 40, at.y + 40};
       click(on_canvas(unit(), 90, 60), left);
-      ASSERT_TRUE(!orders || arm_match_command(*runtime, "RECLAIM", false));
       shift(!late);
       press(corner, left);
       put(SDL_EVENT_MOUSE_MOTION, end);
+      take_all();
+      ASSERT_TRUE(!orders || arm_match_command(*runtime, "RECLAIM", false));
       shift(late);
       let_go(end, left);
       shift(false);

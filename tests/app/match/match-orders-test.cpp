@@ -43,6 +43,14 @@ struct MatchOrders : MatchMouse {
     sim::match_runtime::OrderRecordView order;
     return queue_records(*runtime->match, commander, false, {&order, 1}) ? order.kind : u8{0};
   }
+  // The command is armed once the band is begun: with one armed already a press begins none.
+  void order_in_band(const char* button, MapPoint from, MapPoint to) {
+    send(SDL_EVENT_MOUSE_MOTION, from, 0, 0);
+    send(SDL_EVENT_MOUSE_BUTTON_DOWN, from, SDL_BUTTON_LEFT, 1);
+    ASSERT_TRUE(arm_match_command(*runtime, button, false)) << button;
+    send(SDL_EVENT_MOUSE_MOTION, to, 0, 0);
+    send(SDL_EVENT_MOUSE_BUTTON_UP, to, SDL_BUTTON_LEFT, 1);
+  }
   // A point of the radar in the part that stands for the view, beside the unit in its middle.
   MapPoint on_radar_frame() {
     const auto& radar = runtime->radar.make().canvas;
@@ -232,8 +240,7 @@ TEST_F(MatchOrders, ABandWithACommandIsForAllInIt) {
   }
   ticks(5);
   click(on_canvas(unit()), SDL_BUTTON_LEFT);
-  ASSERT_TRUE(arm_match_command(*runtime, "ATTACK", false));
-  drag(on_canvas(unit(), 80, -80), on_canvas(unit(), 180, 80), SDL_BUTTON_LEFT);
+  order_in_band("ATTACK", on_canvas(unit(), 80, -80), on_canvas(unit(), 180, 80));
   EXPECT_EQ(runtime->state.status_text, "attack 2");
   std::vector<sim::match_runtime::OrderRecordView> orders(8);
   EXPECT_EQ(queue_records(*runtime->match, commander, false, orders), 2u);
@@ -249,8 +256,7 @@ TEST_F(MatchOrders, ABandCountsThoseThatItsCommandIsFor) {
   for (const auto& [button, told] :
        {std::pair{"REPAIR", "repair 2"}, {"RECLAIM", "reclaim 3"}, {"ATTACK", "attack 1"}, {"BLAST", "attack 1"}}) {
     click(on_canvas(unit()), SDL_BUTTON_LEFT);
-    ASSERT_TRUE(arm_match_command(*runtime, button, false)) << button;
-    drag(on_canvas(unit(), 80, -80), on_canvas(unit(), 180, 80), SDL_BUTTON_LEFT);
+    order_in_band(button, on_canvas(unit(), 80, -80), on_canvas(unit(), 180, 80));
     EXPECT_EQ(runtime->state.status_text, told);
   }
 }
@@ -265,8 +271,7 @@ TEST_F(MatchOrders, ABandLeavesThoseAloneWhoCannotDoIt) {
   for (const char* button : {"REPAIR", "RECLAIM"}) {
     select_units_matching(*runtime, [](const Unit&, const UnitDef&) { return true; });
     ASSERT_EQ(selected_local_ids(*runtime).size(), 2u);
-    ASSERT_TRUE(arm_match_command(*runtime, button, false)) << button;
-    drag(on_canvas(unit(), -60, -80), on_canvas(unit(), 180, 80), SDL_BUTTON_LEFT);
+    order_in_band(button, on_canvas(unit(), -60, -80), on_canvas(unit(), 180, 80));
     std::vector<sim::match_runtime::OrderRecordView> orders(8);
     EXPECT_EQ(queue_records(*runtime->match, slot->index, false, orders), 1u) << button;
     EXPECT_EQ(queued_build_count(*runtime->match, slot->index, runner), 3) << button;

@@ -16,7 +16,6 @@
 #include "app/match/view/match-entry.h"
 #include "app/match/view/match-pictures.h"
 #include "app/match/view/pointer/armed-commands.h"
-#include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/screens/frontend/frontend-services.h"
@@ -133,15 +132,6 @@ TEST_F(MatchHandling, TheResourcePanelStaysWhereItWasPut) {
   runtime->resource_panel.make().x = 7;
   next_match();
   EXPECT_EQ(runtime->resource_panel.make().x, 7);
-}
-
-TEST_F(MatchHandling, OnlyCommandsThatAreForManyDrawABand) {
-  click(on_canvas(unit()), SDL_BUTTON_LEFT);
-  for (const char* command : {"MOVE", "ATTACK"}) {
-    ASSERT_TRUE(arm_match_command(*runtime, command, false));
-    send(SDL_EVENT_MOUSE_BUTTON_DOWN, on_canvas(unit(), 80, 60), SDL_BUTTON_LEFT, 1);
-    EXPECT_EQ(pointer_state(*runtime).left.active, command == std::string_view{"ATTACK"}) << command;
-  }
 }
 
 TEST_F(MatchHandling, TheNextSelectedUnitIsFollowed) {

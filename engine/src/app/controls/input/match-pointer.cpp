@@ -112,19 +112,6 @@ bool press_radar(Runtime& runtime, const PointerEvent& pointer) {
   return true;
 }
 
-// Against all in a band. Without a command it selects.
-bool given_by_band(OrderCommand command) {
-  switch (command) {
-    case OrderCommand::attack:
-    case OrderCommand::blast:
-    case OrderCommand::repair:
-    case OrderCommand::reclaim:
-      return true;
-    default:
-      return false;
-  }
-}
-
 void press(Runtime& runtime, const PointerEvent& pointer) {
   const auto [x, y, button, clicks] = pointer;
   if (!main_button(button)) return;
@@ -137,11 +124,8 @@ void press(Runtime& runtime, const PointerEvent& pointer) {
     }
     return;
   }
-  const OrderCommand armed = armed_command(runtime);
-  if ((armed == OrderCommand::click || given_by_band(armed)) && !radar_contains(runtime, x, y) &&
-      battlefield_contains(runtime, x, y)) {
+  if (!command_armed(runtime) && !radar_contains(runtime, x, y) && battlefield_contains(runtime, x, y))
     begin_match_drag(runtime, x, y);
-  }
 }
 
 void order_band(Runtime& runtime, const DragCorners& corners) {

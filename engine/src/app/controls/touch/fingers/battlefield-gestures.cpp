@@ -72,6 +72,9 @@ void drag_began(Runtime& runtime, const Gesture& gesture) {
     touch.drag = FingerDrag::box;
     send_mouse(runtime, SDL_EVENT_MOUSE_MOTION, start);
     send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, start);
+    // A mouse's press begins no band while a command is armed.
+    if (pointer_state(runtime).left_pressed && given_by_band(armed_command(runtime)))
+      begin_match_drag(runtime, start.x, start.y);
     // A short, quick drag of a mouse counts as a click. That of a finger is a box, so it is dated back.
     pointer_state(runtime).left.press_tick = frontend_tick(runtime) - longest_click;
   }

@@ -163,6 +163,18 @@ void box_select_units(Runtime& runtime, MapPoint first, MapPoint last, bool addi
       found ? std::to_string(selected_local_ids(runtime).size()) + " selected" : std::string("No units");
 }
 
+bool given_by_band(OrderCommand command) {
+  switch (command) {
+    case OrderCommand::attack:
+    case OrderCommand::blast:
+    case OrderCommand::repair:
+    case OrderCommand::reclaim:
+      return true;
+    default:
+      return false;
+  }
+}
+
 void area_order_units(Runtime& runtime, MapPoint first, MapPoint last, OrderCommand command) {
   if (!runtime.match) return;
   const bool repairs = command == OrderCommand::repair, reclaims = command == OrderCommand::reclaim;

@@ -15,7 +15,8 @@ inline constexpr u32 longest_click = 25;  // ticks
 void select_match_unit(Runtime&, f32 x, f32 y, i32 clicks);
 void box_select_units(Runtime&, MapPoint first, MapPoint last, bool additive);
 
-// Of a band around targets. The command is to attack, blast, repair or reclaim.
+// Against all in a band: to attack, blast, repair or reclaim. Other commands leave the band to select.
+bool given_by_band(sim::gameplay_input::OrderCommand command);
 void area_order_units(Runtime&, MapPoint first, MapPoint last, sim::gameplay_input::OrderCommand command);
 
 void begin_match_drag(Runtime&, f32 x, f32 y);
