@@ -154,6 +154,13 @@ void trace_match_hover(Runtime& runtime, f32 x, f32 y) {
             << '\n';
 }
 
+void trace_match_press(Runtime& runtime, u8 button) {
+  if (!runtime.options.trace_input) return;
+  const auto pressed = hud_page(runtime).pressed;
+  std::cerr << "input down button=" << unsigned{button} << " selected=" << (pressed ? std::to_string(*pressed) : "-1")
+            << '\n';
+}
+
 void trace_match_release(Runtime& runtime, f32 x, f32 y, bool click) {
   if (!runtime.options.trace_input) return;
   std::cerr << "input match " << (click ? "left click" : "drag") << " release x=" << x << " y=" << y;

@@ -70,7 +70,8 @@ bool press_hud(Runtime& runtime, const SDL_Event& event, const PointerEvent& poi
   HudPage& page = hud_page(runtime);
   if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN) {
     page.pressed = page.hovered;
-    return page.hovered.has_value();
+    if (page.pressed) trace_match_press(runtime, pointer.button);
+    return page.pressed.has_value();
   }
   if (event.type != SDL_EVENT_MOUSE_BUTTON_UP) return false;
   if (pointer.button != pointer_state(runtime).press.button) return page.pressed.has_value();  // its click is over
@@ -126,6 +127,7 @@ void press(Runtime& runtime, const PointerEvent& pointer) {
   }
   if (!command_armed(runtime) && !radar_contains(runtime, x, y) && battlefield_contains(runtime, x, y))
     begin_match_drag(runtime, x, y);
+  trace_match_press(runtime, button);
 }
 
 void order_band(Runtime& runtime, const DragCorners& corners) {
@@ -269,14 +271,17 @@ bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
 }
 
 void turn_match_wheel(Runtime& runtime, const SDL_Event& event) {
-  const bool reversed = (event.wheel.direction == SDL_MOUSEWHEEL_FLIPPED) != runtime.options.reverse_wheel_zoom;
+  const bool megamap = megamap_on(runtime);
   SDL_Event converted = event;
+  if (!megamap && !engine_settings(runtime).wheel_zoom) return;
   if (runtime.sdl.renderer && !convert_event_to_frame(runtime, converted)) return;
-  const f32 turn = reversed ? -event.wheel.y : event.wheel.y;
-  if (megamap_on(runtime)) {
-    megamap_wheel(runtime, turn, converted.wheel.mouse_x, converted.wheel.mouse_y);
-  } else if (engine_settings(runtime).wheel_zoom) {
-    handle_match_zoom(runtime, turn, converted.wheel.mouse_x, converted.wheel.mouse_y);
+  trace_mouse_input(runtime, converted, "converted");
+  const bool reversed = (event.wheel.direction == SDL_MOUSEWHEEL_FLIPPED) != runtime.options.reverse_wheel_zoom;
+  const f32 turn = reversed ? -event.wheel.y : event.wheel.y, x = converted.wheel.mouse_x, y = converted.wheel.mouse_y;
+  if (megamap) {
+    megamap_wheel(runtime, turn, x, y);
+  } else {
+    handle_match_zoom(runtime, turn, x, y);
   }
 }
 
