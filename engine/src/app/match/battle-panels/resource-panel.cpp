@@ -156,7 +156,7 @@ void draw_clock_line(Runtime& runtime) {
   i32 y = clock_top;
   for (const std::string& line : lines) {
     const CanvasPoint at = overlay_point(runtime, left, y);
-    draw_target_label(runtime, at.x, at.y, line, hud_colour::plain);
+    draw_battlefield_label(runtime, at.x, at.y, line, hud_colour::plain);
     y += clock_row_height;
   }
 }

@@ -104,13 +104,6 @@ void draw_battlefield_label(Runtime& runtime, i32 x, i32 y, std::string_view tex
               {.font = *font, .text = text, .scale = scale, .ink = hud_rgb(runtime, colour)}, x, y);
 }
 
-void draw_target_label(Runtime& runtime, i32 x, i32 y, std::string_view text, HudColour colour) {
-  const formats::fnt::Font* font = match_label_font(runtime);
-  if (!font) return;
-  draw_target_text(
-      runtime, {.font = *font, .text = text, .scale = hud_text_scale(runtime), .ink = hud_rgb(runtime, colour)}, x, y);
-}
-
 void draw_target_text(Runtime& runtime, const ScaledText& line, i32 x, i32 y) {
   draw_line(runtime, paint_target(runtime), line, x, y);
 }

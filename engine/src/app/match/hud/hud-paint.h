@@ -66,7 +66,6 @@ void draw_sidedata_bar(Runtime&, const ui::hud::HudRect& rect, const HudBar& bar
 
 // On the target in its own pixels.
 void fill_target_rect(Runtime&, const Rect32& rect, HudColour colour);
-void draw_target_label(Runtime&, i32 x, i32 y, std::string_view text, HudColour colour);
 void draw_target_text(Runtime&, const ui::frontend_renderer::ScaledText& line, i32 x, i32 y);
 // On the battlefield's picture, whichever the target is.
 void draw_battlefield_label(Runtime&, i32 x, i32 y, std::string_view text, HudColour colour, i32 scale = 1);

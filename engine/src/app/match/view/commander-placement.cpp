@@ -60,7 +60,7 @@ void fill(Runtime& runtime, const Rect& source, u8 colour) {
 
 void label(Runtime& runtime, i32 x, i32 y, const char* text) {
   const CanvasPoint at = overlay_point(runtime, x, y);
-  draw_target_label(runtime, at.x, at.y, text, hud_colour::plain);
+  draw_battlefield_label(runtime, at.x, at.y, text, hud_colour::plain);
 }
 
 }  // namespace
