@@ -84,7 +84,7 @@ void pan_match_camera(Runtime& runtime) {
 
   i32 dx = 0, dy = 0;
   const auto held = [&runtime](SDL_Scancode key) { return match_key_down(runtime, key); };
-  if (!writes_in_match(runtime) && (input_modifiers(runtime) & SDL_KMOD_ALT) == 0) {
+  if ((input_modifiers(runtime) & SDL_KMOD_ALT) == 0) {
     dx = held(SDL_SCANCODE_RIGHT) - held(SDL_SCANCODE_LEFT);
     dy = held(SDL_SCANCODE_DOWN) - held(SDL_SCANCODE_UP);
   }
