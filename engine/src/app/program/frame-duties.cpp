@@ -7,6 +7,7 @@
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/camera/mouse-look.h"
+#include "app/match/view/pointer/match-pointer-state.h"
 #include "app/sound/point-sounds.h"
 #include "audio/routing-probe.h"
 #include "sim/match-runtime/match.h"
@@ -29,6 +30,7 @@ void move_match_camera(Runtime& runtime) {
   MatchCamera& camera = match_camera(runtime);
   if (!in_match || match_menu_shown(runtime)) {
     reset_edge_scroll(runtime);
+    pointer_state(runtime).mouse = false;  // until it moves again
     camera.last_scroll = frame_clock(runtime).frame_time;
     return;
   }
