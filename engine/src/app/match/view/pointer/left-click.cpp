@@ -64,10 +64,7 @@ void issue_pointer_ground_orders(Runtime& runtime, f32 x, f32 y, bool queued) {
 
 void issue_pointer_ground_blast(Runtime& runtime, f32 x, f32 y, bool queued) {
   const auto ground = match_world_point(runtime, x, y);
-  if (!ground || click_action(runtime) != ClickAction::order) return;
-  const bool given = !issue_selection_orders(runtime, OrderCommand::blast, 0, ground, queued).empty();
-  finish_issued_command(runtime);
-  if (given) runtime.state.status_text = "D-Gun ground";
+  if (ground && click_action(runtime) == ClickAction::order) carry_out(runtime, OrderCommand::blast, 0, ground, queued);
 }
 
 // With Control held: at whatever is there, friend or ground.

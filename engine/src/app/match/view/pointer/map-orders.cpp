@@ -49,11 +49,10 @@ bool issue_map_orders(Runtime& runtime, const std::optional<FixedVec3>& ground, 
       return ground.has_value();
     default: {
       std::string text = issue_selection_orders(runtime, armed, unit, ground, queued);
-      if (!text.empty()) {
-        finish_issued_command(runtime);
-        runtime.state.status_text = std::move(text);
-      }
-      return true;  // a miss does not move the view
+      if (text.empty()) return false;
+      finish_issued_command(runtime);
+      runtime.state.status_text = std::move(text);
+      return true;
     }
   }
 }

@@ -88,7 +88,8 @@ void carry_out(Runtime& runtime, OrderCommand command, u16 target, const std::op
                bool queued) {
   std::string text = issue_selection_orders(runtime, command, target, ground, queued);
   finish_issued_command(runtime);
-  if (!text.empty()) runtime.state.status_text = std::move(text);
+  if (text.empty()) return;
+  runtime.state.status_text = command == OrderCommand::blast && target == 0 ? "D-Gun ground" : std::move(text);
 }
 
 }  // namespace zq::app
