@@ -11,6 +11,7 @@
 #include "app/match/hud/side-column/side-hud.h"
 #include "present/display-context.h"
 #include "present/rectangles.h"
+#include "present/text/game-text.h"
 #include "ui/frontend-renderer/colours/palette-index.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 #include "ui/frontend-renderer/text/game-text-drawing.h"
@@ -99,6 +100,8 @@ void shade_board_rect(Runtime& runtime, const Rect32& rect, i32 level) {
 
 void draw_board_text(Runtime& runtime, std::string_view text, i32 x, i32 y, i32 width, u8 highlight) {
   auto line = board_text(runtime, text);
+  while (!line.text.empty() && ui::frontend_renderer::scaled_text_width(line) > width * line.scale)
+    line.text = line.text.substr(0, present::last_character_start(line.text));
   auto palette = hud_look(runtime).palette;
   if (highlight) light_up(runtime, line, palette, highlight);
   auto& target = paint_target(runtime);
