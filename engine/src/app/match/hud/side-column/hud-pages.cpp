@@ -169,7 +169,11 @@ void load_side_art(Runtime& runtime, HudPage& page) {
        .sprites = match_side_file(runtime, data::defs::SideFile::gaf),
        .shared_sprites = "anims/commongui.gaf"},
       [&](std::string_view file, const char* why) {
-        const std::string what = file == tile ? "match chrome tile" : "match HUD '" + std::string{file} + "'";
+        namespace renderer = ui::frontend_renderer;
+        const bool font = file == renderer::default_gui_font || file == renderer::label_gui_font;
+        const std::string what = file == tile ? "match chrome tile"
+                                 : font       ? std::string{file}
+                                              : "match HUD '" + std::string{file} + "'";
         std::fprintf(stderr, "%s unavailable: %s\n", what.c_str(), why);
       });
   page.side = side;
