@@ -169,8 +169,7 @@ void select_same_types(Runtime& runtime) {
 }
 
 KeyRoute press_with_control(Runtime& runtime, const Key& key) {
-  if (key.is(SDLK_D, SDL_SCANCODE_D)) {
-    if (pointer_state(runtime).primary_unit == 0) return {"self_destruct", false};
+  if (key.is(SDLK_D, SDL_SCANCODE_D) && pointer_state(runtime).primary_unit != 0) {
     toggle_self_destruct(*runtime.match, selected_local_ids(runtime));
     runtime.state.status_text = "Self-destruct";
     return {"self_destruct"};
@@ -254,7 +253,7 @@ KeyRoute press_alone(Runtime& runtime, const Key& key) {
     return {forward ? "build_page_forward" : "build_page_back"};
   }
   const bool taken = key.event.key < 128 && press_match_quick_key(runtime, static_cast<char>(key.event.key));
-  return {"unit_panel_quick_key", taken};
+  return {taken ? "unit_panel_quick_key" : "unhandled", taken};
 }
 
 KeyRoute route_key(Runtime& runtime, const Key& key) {
@@ -265,7 +264,7 @@ KeyRoute route_key(Runtime& runtime, const Key& key) {
   if (board && board->typing && whiteboard_key(runtime, key.event)) return {"annotation"};
   if (const KeyRoute route = key.event.repeat ? KeyRoute{} : press_function_key(runtime, key); route.name) return route;
   if (chat_line_key(runtime, key.event)) return {"chat_focus"};
-  if (whiteboard_key(runtime, key.event)) return {"annotation"};
+  if (whiteboard_key(runtime, key.event)) return {"view_overlay"};
   if (const KeyRoute route = press_panel_key(runtime, key); route.name) return route;
   if (key.enter() && !match_menu_shown(runtime) && !outcome_title_shown(runtime)) {
     open_chat_line(runtime);
