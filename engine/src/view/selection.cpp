@@ -10,6 +10,7 @@
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/players.h"
 #include "sim/match-runtime/simulation-state.h"
+#include "sim/orders/selection/selection-units.h"
 #include "sim/rules/scenario/player-setups.h"
 #include "view/selection-parts.h"
 #include "view/world-view.h"
@@ -246,7 +247,8 @@ u16 unit_under_pointer(WorldView& view, const VisibleLists& lists, const Hooks& 
     for (const u16 index : listed_units(view, lists)) {
       const Unit& unit = world.units[index];
       const UnitDef* const def = unit.type_index != 0 ? definition_of(world, unit) : nullptr;
-      if (!def || !hooks.pointer_hits_unit || !hooks.pointer_hits_unit(hooks.user, world, unit, x, y)) continue;
+      if (!def || !free_of_carrier(world, unit)) continue;  // who carries it is meant
+      if (!hooks.pointer_hits_unit || !hooks.pointer_hits_unit(hooks.user, world, unit, x, y)) continue;
       const i32 size = static_cast<i32>(i64{def->box_size_x} * (def->box_size_y / 2 + def->box_size_z) / 65536);
       if (size >= least) continue;
       least = size;

@@ -209,6 +209,16 @@ TEST(Selection, TheKeyForIdleBuildersFindsThoseWhoOutlivedTheOthers) {
   }
 }
 
+TEST(Selection, APointerOnTheLoadFindsTheShip) {
+  Screen match;
+  const u16 load = match.ready(type_tank, 400, 300), ship = match.ready(type_builder, 400, 300);
+  match.unit(load).carried_by = UnitRef{ship};
+  match.hooks.pointer_hits_unit = [](void*, zq::World&, const zq::Unit&, i32, i32) { return true; };
+  match.view.pointer[0] = 400, match.view.pointer[1] = 300;
+  selection::collect_visible_units(match.view, match.lists, match.hooks);
+  EXPECT_EQ(selection::unit_under_pointer(match.view, match.lists, match.hooks), ship);
+}
+
 // On the radar the nearest dot is meant, if it is less than two pixels away.
 TEST(Selection, DotsOnTheRadarAreUnderThePointer) {
   Screen match;

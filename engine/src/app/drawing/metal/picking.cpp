@@ -17,6 +17,7 @@
 #include "render/scene/ray-hits.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
+#include "sim/orders/selection/selection-units.h"
 #include "view/world-view.h"
 
 namespace zq::app {
@@ -253,7 +254,11 @@ u16 metal_pick_unit(Runtime& runtime, f32 x, f32 y) {
     limit = hit->distance;
     nearest = instance.pick_id;
   }
-  return static_cast<u16>(nearest);
+  const World& world = runtime.match->world;
+  const Unit& unit = world.units[nearest];
+  if (sim::selection::free_of_carrier(world, unit)) return static_cast<u16>(nearest);
+  const Unit* const carrier = unit_of(world, unit.carried_by);  // which is meant
+  return carrier && unit_visible(*runtime.match, world.viewing_player, *carrier) ? carrier->index : u16{0};
 }
 
 std::optional<std::pair<f32, f32>> metal_pointer_check_point(Runtime& runtime, u16 unit) {
