@@ -55,6 +55,19 @@ TEST_F(MetalMatch, UnitsStandInTheirTeamsColoursAndOnlyThoseThatAreSeen) {
   EXPECT_FALSE(instances_of(far_enemy).empty());
 }
 
+TEST_F(MetalMatch, APlayerSeesWhichOfHisUnitsAreCloaked) {
+  const auto see_through = [&] {
+    draw();
+    const auto pieces = instances_of(commander);
+    EXPECT_FALSE(pieces.empty());
+    return std::ranges::count_if(pieces, [](const auto& piece) { return piece.translucent && piece.tint.w < 1; }) ==
+           std::ssize(pieces);
+  };
+  EXPECT_FALSE(see_through());
+  world().units[commander].activation |= activation_bit::cloaked;
+  EXPECT_TRUE(see_through());
+}
+
 TEST_F(MetalMatch, ACarriedUnitIsDrawnWithItsCarrier) {
   const u16 load = spawn("ARMPW", 0, 60, 0), carrier = spawn("ARMATLAS", 0, 100, 40);
   issue_load(*runtime->match, carrier, load, false);
@@ -65,6 +78,23 @@ TEST_F(MetalMatch, ACarriedUnitIsDrawnWithItsCarrier) {
   draw();
   ASSERT_FALSE(instances_of(load).empty());
   EXPECT_LT(length(origin_of(instances_of(load).front()) - place_of(carrier)), 50);
+
+  // Who clicks on it means the carrier, unless that is hidden from him.
+  const auto picked = [&] {
+    std::set<u16> units;
+    const MapPoint at = shown_at(place_of(carrier));
+    for (i32 y = at.y - 40; y < at.y + 40; ++y)
+      for (i32 x = at.x - 40; x < at.x + 40; ++x)
+        units.insert(metal_pick_unit(*runtime, static_cast<f32>(x), static_cast<f32>(y)));
+    return units;
+  };
+  EXPECT_EQ(picked(), (std::set<u16>{0, carrier}));
+  world().units[carrier].activation |= activation_bit::cloaked;
+  world().viewing_player = 1;
+  reveal_map();
+  draw();
+  ASSERT_FALSE(instances_of(load).empty());
+  EXPECT_EQ(picked(), std::set<u16>{0});
 }
 
 TEST_F(MetalMatch, WithoutPacksAPieceIsOneMeshUntilItIsUnderConstruction) {

@@ -30,6 +30,13 @@ void show_construction(const Capture& capture, const model::ModelRef& ref, Model
   placement.build_colour = render::palette_tint(state.palette, bands.outline);
 }
 
+void show_cloaked(std::span<render::Instance> unit) {
+  for (render::Instance& instance : unit) {
+    instance.translucent = true;
+    instance.tint.w = 0.5f;
+  }
+}
+
 void add_selection_box(const Capture& capture, const Unit& unit, const UnitDef& type) {
   constexpr render::Vec4 selected{0.1f, 1, 0.2f, 1}, tracked{1, 0.72f, 0.1f, 1};
   const MatchCamera& camera = match_camera(capture.runtime);
@@ -53,7 +60,9 @@ void capture_model(const Capture& capture, const model::ModelRef& ref, bool feat
   show_construction(capture, ref, placement);
   placement.binding = visual_binding(capture.state, capture.runtime.assets, ref.unit_type, *ref.instance);
   placement.cinematic = capture.close_up && placement.owner && !placement.build_effect;
+  const std::size_t first = capture.state.scene.instances.size();
   add_model(capture.state, *ref.instance, *ref.prepared, placement);
+  if (unit.activation & activation_bit::cloaked) show_cloaked(std::span{capture.state.scene.instances}.subspan(first));
   if (ref.unit_type && (unit.state_flags & unit_state::selected)) add_selection_box(capture, unit, *ref.unit_type);
 }
 
