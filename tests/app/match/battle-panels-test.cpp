@@ -288,6 +288,22 @@ TEST_F(ModdedPanels, TheResourcePanelCanBeMoved) {
   EXPECT_GT(changed(with, battlefield(), {panel.x - 128, panel.y - 32, panel.x + 60, panel.y}), 500);
 }
 
+TEST_F(ModdedPanels, TheResourcePanelStaysOnTheBattlefield) {
+  profile.ui.resource_panel.on = true;
+  play();
+  runtime->shared_cameras.make().shown[1] = true;
+  const auto& panel = runtime->resource_panel.make();
+  const auto pull = [&](i32 x, i32 y) {
+    battlefield();
+    const MapPoint grip{panel.x + 200, panel.y + 10};
+    drag(grip, {grip.x + x, grip.y + y}, SDL_BUTTON_LEFT);
+    battlefield();
+    return MapPoint{panel.x, panel.y};
+  };
+  EXPECT_EQ(pull(-400, -100), (MapPoint{128, 32})) << "the column's buttons would be dead below it";
+  EXPECT_EQ(pull(600, 500), (MapPoint{640 - ui::hud::resource_panel_width, 448 - ui::hud::resource_panel_row}));
+}
+
 TEST_F(ModdedPanels, AHiddenResourcePanelIsNotDragged) {
   profile.ui.resource_panel.on = true;
   play();

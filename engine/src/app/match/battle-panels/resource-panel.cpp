@@ -104,8 +104,8 @@ i32 wind_generator_output(const World& world) {
   return usual;
 }
 
-// Where the battlefield begins in the picture of column and bars.
-constexpr i32 field_left = 128, field_top = 32;
+// In the picture of column and bars.
+constexpr i32 field_left = 128, field_top = 32, picture_width = 640, bottom_bar = 448;
 
 // Phones have column and bars in pieces, and the battlefield below them.
 bool in_pieces(const ui::display_layout::MatchLayout& layout) { return layout.placed || layout.region_count > 0; }
@@ -117,6 +117,18 @@ i32 rows_below_controls(Runtime& runtime) {
   return static_cast<i32>((overlay_area(runtime).y - layout.top_bar_height) / layout.scale);
 }
 
+// Elsewhere nothing of it would show, though it took the clicks.
+void keep_on_battlefield(Runtime& runtime, ResourcePanel& panel, i32 height) {
+  const auto& layout = runtime.layout;
+  const MapSize room = battlefield_size(layout);
+  i32 right = field_left + static_cast<i32>(room.width / layout.scale);
+  if (in_pieces(layout)) right = std::min(right, picture_width);
+  const i32 bottom =
+      std::min(field_top + static_cast<i32>(room.height / layout.scale), bottom_bar) - rows_below_controls(runtime);
+  panel.x = std::clamp(panel.x, field_left, std::max(field_left, right - ui::hud::resource_panel_width));
+  panel.y = std::clamp(panel.y, field_top, std::max(field_top, bottom - height));
+}
+
 }  // namespace
 
 void draw_resource_panel_overlay(Runtime& runtime) {
@@ -124,7 +136,7 @@ void draw_resource_panel_overlay(Runtime& runtime) {
   ResourcePanel& panel = runtime.resource_panel.make();
   const ResourcePanelRows rows = rows_of(runtime);
   if (panel.hidden || rows.empty()) return;
-  if (panel.x < 0) panel.x = ResourcePanel{}.x;
+  keep_on_battlefield(runtime, panel, rows.height());
   panel.flash = !panel.flash;
   const World& world = runtime.match->world;
   PanelPainter paint{runtime, panel.x, panel.y + rows_below_controls(runtime), view_settings(runtime).panel_background};
