@@ -120,7 +120,7 @@ TEST_F(MatchMouse, AModNamesItsScreenshots) {
   frontend_session(*runtime).skirmish.map_name = "Elsewhere";  // where missions and matches between machines are not
   key(SDLK_F9, SDL_SCANCODE_F9, SDL_KMOD_LCTRL);
   EXPECT_EQ(pictures_in(folder.path()).size(), 0u) << "they are taken when the key comes up";
-  for (int i = 0; i < 2; ++i) release_check_key(*runtime, SDLK_PRINTSCREEN);
+  for (const SDL_Keycode released : {SDLK_F9, SDLK_PRINTSCREEN}) release_check_key(*runtime, released);
   const auto pictures = pictures_in(folder.path());
   ASSERT_EQ(pictures.size(), 2u);
   EXPECT_EQ(pictures[1].filename().string(), runtime->state.status_text);

@@ -38,7 +38,8 @@ struct RunState {
   bool soft_restart = false;  // end this run and start again with another mod
   int exit_code = 0;
   bool window_focused = true;
-  std::optional<u16> event_modifiers;  // while events are taken: those held when the event at hand came
+  std::optional<u16> event_modifiers;   // while events are taken: those held when the event at hand came
+  bool screenshot_key_pressed = false;  // of a mod, which takes the picture when it comes up
 
   // Wishes of screens, carried out by `apply_screen_request`.
   bool screen_requested = false;

@@ -19,9 +19,11 @@
 namespace zq::app {
 namespace {
 
-bool is_screenshot_key(const SDL_KeyboardEvent& key) {
+// Control may come up before the key that it was pressed with.
+bool is_screenshot_key(const SDL_KeyboardEvent& key, bool pressed) {
   const bool f9 = key.key == SDLK_F9 || key.scancode == SDL_SCANCODE_F9;
-  return key.key == SDLK_PRINTSCREEN || key.scancode == SDL_SCANCODE_PRINTSCREEN || (f9 && (key.mod & SDL_KMOD_CTRL));
+  return key.key == SDLK_PRINTSCREEN || key.scancode == SDL_SCANCODE_PRINTSCREEN ||
+         (f9 && ((key.mod & SDL_KMOD_CTRL) || (pressed && !key.down)));
 }
 
 void run_chat_macro(Runtime& runtime) {
@@ -37,8 +39,10 @@ bool handle_view_rule_key(Runtime& runtime, const SDL_Event& arrived) {
   const bool for_battlefield = keys_remapped(runtime);
   const kry::controls::EventScope remapped{event, for_battlefield};
   const bool key = event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP;
-  if (key && ui_rules(runtime).display_modes.on && is_screenshot_key(event.key)) {
-    if (event.type == SDL_EVENT_KEY_UP) capture_named_screenshot(runtime);
+  bool& screenshot_key = runtime.state.screenshot_key_pressed;
+  if (key && ui_rules(runtime).display_modes.on && is_screenshot_key(event.key, screenshot_key)) {
+    screenshot_key = event.key.down;
+    if (!event.key.down) capture_named_screenshot(runtime);
     return true;
   }
   if ((!key && event.type != SDL_EVENT_MOUSE_WHEEL) || runtime.state.screen != Screen::match || !runtime.match) {
