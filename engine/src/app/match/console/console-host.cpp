@@ -70,8 +70,9 @@ void fill_options(ConsoleHost& host) {
   };
   host.set_scroll_speed = [](void* user, u8 speed) { preferences_of(user).scroll_speed = speed; };
   host.set_gamma = [](void* user, i32 tenths) {
-    preferences_of(user).gamma = std::max(tenths, 0);
-    set_display_gamma(of(user), static_cast<f32>(preferences_of(user).gamma * 0.1));
+    constexpr i32 brightest = 20;  // that the settings know: the next start must show something
+    preferences_of(user).gamma = std::clamp(tenths, 0, brightest);
+    set_display_gamma(of(user), static_cast<f32>(std::max(tenths, 0) * 0.1));
   };
   host.set_output_directory = [](void* user, std::string_view folder) {
     preferences_of(user).image_output_directory = folder;
