@@ -45,7 +45,9 @@ void set_contour(TokenLine& line) {
     const f64 height = token_line_get_double(line, word, fallback);
     return static_cast<u32>(height > least ? static_cast<i32>(std::min<f64>(height, most) * 256) : least * 256);
   };
-  console_displays(program()).contour_interval = units(1, 0, 0);
+  constexpr u32 closest = 256;  // closer lines would run into each other, and be too many to draw
+  const u32 interval = units(1, 0, 0);
+  console_displays(program()).contour_interval = interval ? std::max(interval, closest) : 0;
   console_displays(program()).contour_phase = units(2, 0.75, -most);
 }
 

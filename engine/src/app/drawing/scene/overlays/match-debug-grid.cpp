@@ -25,7 +25,7 @@ namespace zq::app {
 
 struct DebugGridState {
   DebugGridRandom random;
-  std::optional<formats::fnt::Font> font;  // from the first text on; without letters when the game has none
+  std::optional<formats::fnt::Font> font;  // from the first text on; without letters while it can't be read
   std::vector<MapPlot> plots;              // with the marks of yards
 };
 
@@ -177,6 +177,7 @@ void draw_match_debug_grid(Runtime& runtime, MatchModels& models, const SceneVie
   const auto mode = static_cast<DebugGrid>(console.console.debug_grid_mode);
   if (mode == DebugGrid::off && !console.displays.contour_interval) return;
   if (!console.grid) console.grid = std::make_shared<DebugGridState>();
+  if (console.grid->font && console.grid->font->height == 0) console.grid->font.reset();  // it may be there by now
   auto& match = *runtime.match;
   const World& world = match.world;
   start_debug_grid_draw(console.grid->random, static_cast<u32>(world.game_tick));
