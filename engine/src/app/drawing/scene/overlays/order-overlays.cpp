@@ -87,6 +87,7 @@ struct OverlayPainter {
   const BattlefieldViewport& view;
   OrderOverlayPass pass;
   std::vector<OrderRecord> orders = std::vector<OrderRecord>(32);  // room for those of one unit
+  std::vector<CanvasPoint> label_places{};
 
   World& world() const { return models.match->world; }
 
@@ -188,7 +189,7 @@ struct OverlayPainter {
     if (name.empty()) return;
     constexpr i32 below = 4;
     const auto at = project_match_point(runtime, view, point);
-    draw_battlefield_label(runtime, at.x, at.y + below, name, hud_colour::plain);
+    label_places.push_back({at.x, at.y + below});
     pass.labels.push_back(name);
   }
 
@@ -334,6 +335,10 @@ OrderOverlayPass draw_order_overlays(Runtime& runtime, Surface& surface, const B
     } else if (builder) {
       painter.draw_orders(unit, build_site, false);
     }
+  }
+  for (std::size_t i = 0; i < painter.label_places.size(); ++i) {  // over all lines
+    const CanvasPoint at = painter.label_places[i];
+    draw_battlefield_label(runtime, at.x, at.y, painter.pass.labels[i], hud_colour::plain);
   }
   return painter.pass;
 }
