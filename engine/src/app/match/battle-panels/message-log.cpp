@@ -78,7 +78,9 @@ struct LogPaint {
     i32 y = line.y;
     for (const std::string& row : rows(line.entry->text, line.x)) {
       ScaledText words = text(row);
-      if (line.current) words.ink = hud_rgb(runtime, hud_colour::good);
+      // The font of the panels has colours of its own.
+      if (&font == &message_font(runtime))
+        words.ink = hud_rgb(runtime, line.current ? hud_colour::good : hud_colour::plain);
       const CanvasPoint at = place(line.x, y);
       draw_target_text(runtime, words, at.x, at.y);
       y += row_height;
@@ -111,8 +113,9 @@ std::optional<ShownLog> shown_log(Runtime& runtime) {
   if (!runtime.match || hud_page(runtime).side.empty()) return {};
   const present::GameTextSettings settings = present::game_text_settings();
   const auto area = overlay_area_on_picture(runtime);
+  const formats::fnt::Font& panel_font = hud_page(runtime).resources.font;
   const LogPaint paint{runtime,
-                       hud_page(runtime).resources.font,
+                       panel_font.height != 0 ? panel_font : message_font(runtime),
                        hud_text_scale(runtime),
                        present::game_text_size(),
                        message_row_height(runtime),
