@@ -42,7 +42,7 @@ bool handle_console_hotkey(Runtime& runtime, const SDL_KeyboardEvent& key) {
   if (!hotkey) return false;
   hotkey_dispatch(*console, capture_host(runtime), *hotkey);
   apply_console_switches(runtime);
-  if (hotkey == Hotkey::debug_keys) {
+  if (hotkey == Hotkey::debug_keys && (key.key == SDLK_F11 || key.scancode == SDL_SCANCODE_F11)) {
     runtime.state.status_text = console->view->match_flags & debug_keys_on ? "Debug keys on" : "Debug keys off";
   }
   return true;
