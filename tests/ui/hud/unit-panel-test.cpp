@@ -91,8 +91,9 @@ TEST(UnitTexts, CountKills) {
 
 TEST(UnitTexts, MeasureMovement) {
   UnitDef unit;
-  EXPECT_EQ(unit_properties(unit, 30, as_it_is)[5].value, "N/A");
   unit.max_velocity = 65'536;
+  EXPECT_EQ(unit_properties(unit, 30, as_it_is)[5].value, "N/A") << "a building";
+  unit.bmcode = 1;
   unit.turn_rate = 65'536 / 360;
   const auto properties = unit_properties(unit, 30, as_it_is);
   EXPECT_EQ(properties[5].value, "12.0 m/s");

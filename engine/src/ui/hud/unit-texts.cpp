@@ -38,7 +38,7 @@ std::string_view shown_unit_caption(std::string_view caption, bool correct) {
 
 std::vector<UnitProperty> unit_properties(const UnitDef& definition, i32 ticks_per_second, Translate translate) {
   const f64 metres = 0.4 * ticks_per_second / 65'536;  // a second, from a distance a tick
-  const bool moves = definition.max_velocity != 0;
+  const bool moves = definition.bmcode != 0;
   const auto movement = [&](const char* format, f64 value, const char* unit) {
     return moves ? printed(format, value) + " " + translate(unit) : translate("N/A");
   };
