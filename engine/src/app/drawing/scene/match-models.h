@@ -42,10 +42,9 @@ struct WatchedUnit {
 // Where between the match's ticks a frame stands.
 struct MatchPresentation {
   u32 fraction = whole_tick;
-  u32 pose_fraction = whole_tick;  // at which units and their pieces are turned
-  u32 steps = 1;                   // ticks that the fraction goes over
-  u32 tick = 0;                    // last observed
-  u32 units = 0;                   // that there had been
+  u32 steps = 1;  // ticks that the fraction goes over
+  u32 tick = 0;   // last observed
+  u32 units = 0;  // that there had been
   bool observed = false;
   u64 frame = 0;  // counts the frames
   WatchedUnit watched;

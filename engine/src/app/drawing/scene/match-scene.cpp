@@ -136,12 +136,11 @@ void prepare_renderer(Runtime& runtime, MatchModels& models, MapPoint camera, f3
   }
 }
 
-// Where everything stands in this picture, between the last two ticks. From afar poses change in coarse steps.
-void begin_presentation(Runtime& runtime, MatchModels& models, bool from_close_by) {
+// Where everything stands in this picture, between the last two ticks.
+void begin_presentation(Runtime& runtime, MatchModels& models) {
   auto& shown = models.presentation;
   observe_match_tick(models);
   shown.fraction = tick_fraction(runtime.state.tick_alpha);
-  shown.pose_fraction = from_close_by ? shown.fraction : coarse_fraction(shown.fraction);
   ++shown.frame;
   const PlayoutState& playout = unit_playout(runtime);
   shown.playout = playout.shown ? &playout.playout : nullptr;
@@ -277,7 +276,7 @@ void render_match_surface(Runtime& runtime) {
   frame_clock(runtime).units_drawn = frame_clock(runtime).units_between_ticks = 0;
 
   MatchModels& models = match_models(runtime);
-  begin_presentation(runtime, models, metal || zoom > 1);
+  begin_presentation(runtime, models);
   place_tracking_camera(runtime);
   const MapPoint camera = shaken_camera(runtime);
   present_shots(models);

@@ -59,11 +59,6 @@ u32 tick_fraction(f32 alpha) {
   return alpha < 0 ? 0 : static_cast<u32>(std::lround(f64{alpha} * whole_tick));
 }
 
-u32 coarse_fraction(u32 fraction) {
-  constexpr u32 step = whole_tick / 2;
-  return (fraction + step / 2) / step * step;
-}
-
 u32 batch_ticks(u32 before, u32 tick) { return tick - before <= longest_batch ? tick - before : 0; }
 
 i32 blend_fixed(i32 from, i32 to, u32 fraction) {
@@ -116,16 +111,16 @@ void observe_unit(UnitMotion& motion, u32 tick, u32 generation, const Unit& unit
                   (motion.pieces_moving || !stands_alike(motion.previous, motion.current));
 }
 
-void blend_unit_position(const UnitMotion& motion, u32 fraction, u32 pose_fraction, Unit& unit) {
+void blend_unit_position(const UnitMotion& motion, u32 fraction, Unit& unit) {
   const UnitPose &from = motion.previous, &to = motion.current;
   const FixedVec3 position = blend_point(from.position, to.position, fraction);
   unit.x = position.x;
   unit.y = position.y;
   unit.z = position.z;
-  const auto angle = [pose_fraction](i16 a, i16 b) {
-    return static_cast<i16>(blend_angle(static_cast<u16>(a), static_cast<u16>(b), pose_fraction));
+  const auto angle = [fraction](i16 a, i16 b) {
+    return static_cast<i16>(blend_angle(static_cast<u16>(a), static_cast<u16>(b), fraction));
   };
-  unit.heading = blend_angle(from.heading, to.heading, pose_fraction);
+  unit.heading = blend_angle(from.heading, to.heading, fraction);
   unit.pitch = angle(from.pitch, to.pitch);
   unit.roll = angle(from.roll, to.roll);
 }

@@ -13,8 +13,6 @@ namespace zq::app {
 inline constexpr u32 whole_tick = 0x10000;
 
 u32 tick_fraction(f32 alpha);
-// For what is costly to turn: twice a tick is as good as always for the eye, and the picture stays in between.
-u32 coarse_fraction(u32 fraction);
 u32 batch_ticks(u32 before, u32 tick);  // 1 to 5, or 0 when the ticks aren't that close
 i32 blend_fixed(i32 from, i32 to, u32 fraction);
 u16 blend_angle(u16 from, u16 to, u32 fraction);  // the short way round
@@ -58,7 +56,7 @@ struct UnitMotion {
 
 void observe_unit(UnitMotion& motion, u32 tick, u32 generation, const Unit& unit,
                   const sim::model_runtime::Instance& instance);
-void blend_unit_position(const UnitMotion& motion, u32 fraction, u32 pose_fraction, Unit& unit);
+void blend_unit_position(const UnitMotion& motion, u32 fraction, Unit& unit);
 // Poses a copy of the unit's model. True when a piece of the copy changed. The pieces of a unit that has jumped
 // jump too, unless it is `played_out`: then it is shown on its way.
 bool pose_pieces(const UnitMotion& motion, u32 fraction, bool played_out, const sim::model_runtime::Instance& live,

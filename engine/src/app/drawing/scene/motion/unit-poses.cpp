@@ -70,13 +70,13 @@ void pose_between_ticks(MatchModels& models, u16 unit) {
   const MatchPresentation& moment = models.presentation;
   if (shown.frame == moment.frame) return;
   shown.unit = record;
-  if (motion.moving) blend_unit_position(motion, moment.fraction, moment.pose_fraction, shown.unit);
+  if (motion.moving) blend_unit_position(motion, moment.fraction, shown.unit);
   const auto pose = mirrored_pose(models, record);
   if (pose) stand_at(*pose, shown.unit);
   const auto& live = runtime->instance->model;
   const bool known = takes_pose_of(shown.instance, live);
   if (!known) shown.instance = live;
-  if (pose_pieces(motion, moment.pose_fraction, pose.has_value(), live, shown.instance) || !known)
+  if (pose_pieces(motion, moment.fraction, pose.has_value(), live, shown.instance) || !known)
     shown.state.transforms_dirty = true;
   shown.frame = moment.frame;
 }
