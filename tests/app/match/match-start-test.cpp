@@ -208,11 +208,11 @@ TEST_F(MatchStart, AllianceGroupsHoldBothWays) {
   }
 }
 
-// Each has the place of his number. The knoll has two or three.
-TEST_F(MatchStart, ASeatMayStayOpenBetweenPlayers) {
+// Between players a seat may stay open. The knoll has places for two or three.
+TEST_F(MatchStart, OpenSeatsKeepNobodyFromPlaying) {
   auto& slots = roster().slots;
   select_map(*runtime, "knoll");
-  const struct { std::size_t computer, place; } cases[] = {{1, 1}, {2, 2}};
+  const struct { std::size_t computer, place; } cases[] = {{1, 1}, {2, 2}, {3, 1}};
   for (const auto& c : cases) {
     for (auto& slot : slots) slot.controller = 0;
     slots[0].controller = 1, slots[c.computer].controller = 2;
@@ -222,6 +222,18 @@ TEST_F(MatchStart, ASeatMayStayOpenBetweenPlayers) {
     ASSERT_NE(unit, nullptr) << "seat " << c.computer;
     EXPECT_EQ(unit->x >> 16, selected_map(*runtime).start_markers[c.place].x) << "seat " << c.computer;
   }
+}
+
+TEST_F(MatchStart, AMapMayLeaveOutNumbersOfItsStartPositions) {
+  select_map(*runtime, "knoll");
+  for (auto& schema : selected_map(*runtime).metadata->schemas) {
+    for (auto& start : schema.starts) start.number *= 3;
+  }
+  ASSERT_GE(map_player_capacity(*runtime, 2), 2);
+  auto& slots = roster().slots;
+  slots[0].controller = 1, slots[1].controller = 2;
+  start_skirmish(*runtime, 100);
+  EXPECT_NE(commander(1), nullptr);
 }
 
 TEST_F(MatchStart, AMatchThatCannotStartSaysWhy) {
@@ -241,7 +253,7 @@ TEST_F(MatchStart, AMatchThatCannotStartSaysWhy) {
   map_player_capacity(*runtime, 2);
   auto& slots = roster().slots;
   slots[0].controller = 1, slots[1].controller = 0, slots[8].controller = slots[9].controller = 2;
-  EXPECT_THAT(refusal(), testing::StartsWith("selected map lacks start position 8"));
+  EXPECT_THAT(refusal(), testing::StartsWith("selected map lacks start position 3"));
   slots[9].controller = 3;
   EXPECT_EQ(refusal(), "skirmish player has invalid controller state");
 }

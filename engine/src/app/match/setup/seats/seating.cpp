@@ -145,9 +145,13 @@ u32 seats_to_last(const SkirmishSettings& roster) {
 }
 
 StartPositions start_positions(Runtime& runtime) {
+  const SkirmishSettings& roster = roster_of(runtime);
+  const bool gaps =
+      seats_to_last(roster) <= sim::unit_spawn::count_start_positions(selected_map(runtime).start_markers);
   StartPositions positions;
+  i32 next = 0;
   for (u8 slot = 0; slot < player_count; ++slot) {
-    positions[slot] = roster_of(runtime).slots[slot].enabled() ? slot : -1;
+    positions[slot] = !roster.slots[slot].enabled() ? -1 : gaps ? slot : next++;
   }
   if (const auto seed = match_content(runtime).location_seed) deal_anew(positions, *seed);
   if (random_locations(runtime)) let_a_computer_start_last(runtime, positions);

@@ -81,8 +81,13 @@ i32 map_player_capacity(Runtime& runtime, u32 wanted) {
   const auto* schema = map.metadata ? formats::ota::select_multiplayer_schema(*map.metadata, wanted) : nullptr;
   if (!schema) return 0;
   map.start_markers.clear();
-  for (const auto& start : schema->starts)
-    map.start_markers.push_back({start_position, start.number, start.x, start.z});
+  // Players take the positions one after the other, though a map may leave numbers out.
+  for (const auto& start : schema->starts) {
+    const auto before = std::ranges::count_if(schema->starts, [&](const auto& other) {
+      return other.number < start.number || (other.number == start.number && &other < &start);
+    });
+    map.start_markers.push_back({start_position, static_cast<i32>(before), start.x, start.z});
+  }
   return static_cast<i32>(sim::unit_spawn::count_start_positions(map.start_markers));
 }
 
