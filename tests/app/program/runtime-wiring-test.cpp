@@ -90,18 +90,25 @@ TEST_F(RuntimeWiring, TicksOfTheClockCountAsSimulationTimeUnlessAnExtensionSteps
   EXPECT_EQ(total, own);
 }
 
-TEST_F(RuntimeWiring, AMatchThatStoodForADayGoesOnThoughTheClockHasStartedOver) {
+TEST_F(RuntimeWiring, AMatchGoesOnTickByTickWhenTheClockIsBehind) {
   start_benchmark_skirmish(*runtime);
   runtime->options.fixed_clock = false;
   base::game_loop::Timing& timing = match_clock(*runtime).timing;
-  timing.last_clock = 2'000'000;
-  const u32 before = timing.tick;
-  for (const u64 milliseconds : {100'000, 100'034}) {
-    frame_clock(*runtime).fixed_time = milliseconds * 1'000'000;
-    take_frame_time(*runtime);
-    step_match_frame(*runtime);
+  const struct {
+    const char* after;
+    u32 last_clock;
+    u64 next_frame_ms;
+  } cases[] = {{"a day, as the clock has started over", 2'000'000, 100'034}, {"3 s of loading", 3090, 103'034}};
+  for (const auto& c : cases) {
+    timing.last_clock = c.last_clock;
+    const u32 before = timing.tick;
+    for (const u64 milliseconds : {u64{100'000}, c.next_frame_ms}) {
+      frame_clock(*runtime).fixed_time = milliseconds * 1'000'000;
+      take_frame_time(*runtime);
+      step_match_frame(*runtime);
+    }
+    EXPECT_EQ(timing.tick, before + 1) << c.after;
   }
-  EXPECT_EQ(timing.tick, before + 1);
 }
 
 TEST_F(RuntimeWiring, NoUnitIsPickedBehindTheMatchMenu) {

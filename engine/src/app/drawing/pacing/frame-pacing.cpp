@@ -102,8 +102,8 @@ void step_match_frame(Runtime& runtime) {
   const u32 before = timing.tick;
   const u32 now = static_cast<u32>(frame_clock_milliseconds(runtime));
   const u32 reading = base::game_loop::scaled_clock(now, match_clock_scale);
-  // Frames are paced and may run a little behind the clock. One that is further behind has started over.
-  constexpr u32 most_behind = 30;
+  // The frame that loaded the match began before it did. One that is further behind has started over.
+  constexpr u32 most_behind = 60 * match_clock_scale;
   const bool behind = !ticks_make_time(runtime) && timing.last_clock - reading - 1 < most_behind;
   const bool advance = match_clock_steps(runtime) && !behind;
   if (advance) advance_match_clock(runtime, now);
