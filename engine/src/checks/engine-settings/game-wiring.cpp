@@ -132,7 +132,7 @@ void GameCheck::shared_options() {
     settings::GameOptions& options = draft.game_options;
     options.sound_mode = 2, options.effects_volume = 11, options.music_volume = 19;
     options.unit_speech_frequency = 1, options.unit_response_text = 2, options.music_playback = 2;
-    options.game_speed = 17, options.scroll_speed = 45, options.brightness = 8, options.order_mouse_button = 1;
+    options.game_speed = 21, options.scroll_speed = 45, options.brightness = 8, options.order_mouse_button = 1;
     options.message_lines = 7, options.message_duration = 14;
     options.music_enabled = options.unit_speech_enabled = options.acknowledgement_sounds = false;
     options.construction_sounds = options.smooth_unit_edges = options.world_shadows = options.surface_shading = false;
@@ -144,8 +144,9 @@ void GameCheck::shared_options() {
                       !match_services(runtime_).offline.gates.unit_speech &&
                       std::abs(scrolled_in_ten_ticks() - 10 * 45) <= 1 &&
                       output_layers(runtime_).gamma.factor == gamma_factor_of_setting(8) &&
-                      view().interface_mode == 1 && world().speed_setting == 17,
+                      view().interface_mode == 1 && world().speed_setting == 20,
                   "the shared options did not reach audio, controls, display and game speed");
+  refresh_engine_settings_dialog(runtime_);  // the match runs slower than the slider says, by its own limit
   cancel_dialog("Cancel did not close the shared options");
   driver_.require(shared_part(preferences_) == before && world().speed_setting == speed && store_.values == values &&
                       driver_.saved() == file,

@@ -2,6 +2,7 @@
 
 #include <SDL3/SDL.h>
 
+#include <algorithm>
 #include <cstdio>
 
 #include "app/controls/pad/pad-devices.h"
@@ -46,6 +47,7 @@
 #include "ui/engine-settings/dialog/dialog-input.h"
 #include "ui/engine-settings/dialog/hints.h"
 #include "ui/screens/screen-registry.h"
+#include "view/speed.h"
 
 namespace zq::app {
 namespace {
@@ -163,8 +165,10 @@ bool follow_music(Runtime& runtime, Dialog& dialog) {
 
 // Nor does it undo the speed that another machine has given the match meanwhile.
 bool follow_speed(Runtime& runtime, Dialog& dialog) {
+  if (!runtime.match) return false;
   auto& shown = engine_settings_state(runtime).settings.game_options.game_speed;
-  if (!runtime.match || shown == runtime.match->world.speed_setting) return false;
+  const auto range = game_speed_range(runtime);  // the dialog goes beyond it
+  if (std::clamp(shown, range.min, range.max) == runtime.match->world.speed_setting) return false;
   shown = runtime.match->world.speed_setting;
   dialog.initial.game_options.game_speed = dialog.draft.game_options.game_speed = shown;
   return true;
