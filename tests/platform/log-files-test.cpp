@@ -162,13 +162,26 @@ TEST(LogFiles, OnlyWhoeverCollectsTheOutputDoesWithoutThem) {
   for (const int end : ends) close(end);
   ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM, 0, ends), 0);
   EXPECT_EQ(captured(), 0) << "a socket, as desktops start programs";
-  EXPECT_EQ(in_a_child([&ends] {
-              dup2(ends[1], STDERR_FILENO);
-              return log_files::write_to_terminal("fatal") ? 1 : 0;
-            }),
-            0)
-      << "nor does a player read there what ends the program";
+  const auto read_by_somebody = [](int errors) {
+    return in_a_child([errors] {
+      dup2(errors, STDERR_FILENO);
+      return log_files::write_to_terminal("fatal") ? 1 : 0;
+    });
+  };
+  EXPECT_EQ(read_by_somebody(ends[1]), 1) << "a program that reads what it has started";
   for (const int end : ends) close(end);
+
+  const int journal = socket(AF_UNIX, SOCK_STREAM, 0), errors = socket(AF_UNIX, SOCK_STREAM, 0);
+  sockaddr_storage name{};
+  name.ss_family = AF_UNIX;
+  auto* const address = reinterpret_cast<sockaddr*>(&name);
+  socklen_t size = sizeof name.ss_family;  // the system chooses one
+  ASSERT_EQ(bind(journal, address, size) | listen(journal, 1), 0);
+  size = sizeof name;
+  ASSERT_EQ(getsockname(journal, address, &size) | connect(errors, address, size), 0);
+  EXPECT_EQ(read_by_somebody(errors), 0);
+  close(errors);
+  close(journal);
 }
 
 TEST(LogFiles, TheTerminalStaysInReach) {

@@ -1,6 +1,7 @@
 // The half of "standard streams" that asks a POSIX system.
 #ifndef _WIN32
 #include <fcntl.h>
+#include <sys/socket.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -40,9 +41,11 @@ void close_terminal(int descriptor) {
   if (descriptor >= 0) close(descriptor);
 }
 
+// Its socket has a name. Those between a program and what it has started, and reads, have none.
 bool errors_go_to_journal() {
-  struct stat status;
-  return fstat(STDERR_FILENO, &status) == 0 && S_ISSOCK(status.st_mode);
+  sockaddr_storage reader;
+  socklen_t size = sizeof reader;
+  return getpeername(STDERR_FILENO, reinterpret_cast<sockaddr*>(&reader), &size) == 0 && size > sizeof(sa_family_t);
 }
 
 bool write_unbuffered(int descriptor, std::string_view text) {

@@ -44,6 +44,7 @@ using base::float_precision::FloatControl;
 constexpr const char* title = "Halvek's Brunmark";
 
 std::string error_log_folder;
+bool nobody_watches = false;  // so no message may wait for an answer
 
 [[noreturn]] void handle_out_of_memory() {
   std::set_new_handler(nullptr);  // what follows may want memory, too
@@ -69,7 +70,7 @@ void report_float_control_change(void*, const FloatControl& found, const FloatCo
 void report_fatal(const std::string& text) {
   const std::string line = "zaqmire: " + text + "\n";
   if (!platform::log_files::current_file().empty()) std::fputs(line.c_str(), stderr);
-  if (!platform::log_files::write_to_terminal(line)) show_message(Notice::error, text);
+  if (!platform::log_files::write_to_terminal(line) && !nobody_watches) show_message(Notice::error, text);
 }
 
 // A path that is too long gets an explanation that the system doesn't give.
@@ -83,7 +84,8 @@ std::string fatal_text(const std::exception& error) {
 }
 
 void begin_log(const Options& options) {
-  if (options.headless_check || options.unattended || platform::log_files::output_captured()) return;
+  nobody_watches = options.headless_check || options.unattended;
+  if (nobody_watches || platform::log_files::output_captured()) return;
   try {
     const fs::path folder = platform::preferences::data_directory() / "logs";
     if (!platform::log_files::begin(folder, {})) {
@@ -91,15 +93,6 @@ void begin_log(const Options& options) {
     }
   } catch (const std::exception& error) {
     std::fprintf(stderr, "zaqmire: no log: %s\n", error.what());
-  }
-}
-
-Options read_options(int argument_count, char** arguments, const Extension& extension) {
-  try {
-    return parse_options(argument_count, arguments, extension);
-  } catch (const std::exception&) {
-    begin_log({});  // so that the error is told as any other, where no terminal shows it
-    throw;
   }
 }
 
@@ -139,7 +132,7 @@ int run_passes(Options options, const Extension& extension) {
 int start(int argument_count, char** arguments, std::span<const RegisteredExtension> registered) {
   platform::preferences::set_application_folders("HalveksBrunmark", title);
   const ExtensionList extensions{registered};
-  Options options = read_options(argument_count, arguments, extensions.combined());
+  Options options = parse_options(argument_count, arguments, extensions.combined());
   const OwnFiles own_files{options, argument_count, arguments};
   if (const char* base = SDL_GetBasePath()) use_what_lies_beside_the_program(options, path_from_utf8(base));
   if (options.check_game_files) run_modes().game_files.install(options);
