@@ -253,7 +253,7 @@ TEST_F(MatchStart, AMatchThatCannotStartSaysWhy) {
   map_player_capacity(*runtime, 2);
   auto& slots = roster().slots;
   slots[0].controller = 1, slots[1].controller = 0, slots[8].controller = slots[9].controller = 2;
-  EXPECT_THAT(refusal(), testing::StartsWith("selected map lacks start position 3"));
+  EXPECT_THAT(refusal(), testing::StartsWith("selected map lacks start position 2"));
   slots[9].controller = 3;
   EXPECT_EQ(refusal(), "skirmish player has invalid controller state");
 }
