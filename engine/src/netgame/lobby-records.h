@@ -120,7 +120,7 @@ std::string_view text_of(const char (&field)[size]) {
 }
 template <std::size_t size>
 void set_text(char (&field)[size], std::string_view text, std::size_t longest = size - 1) {
-  const std::size_t length = text.substr(0, longest < size ? longest : size - 1).copy(field, size);
+  const std::size_t length = cut_chat(text, longest < size ? longest : size - 1).copy(field, size);
   std::memset(field + length, 0, size - length);
 }
 

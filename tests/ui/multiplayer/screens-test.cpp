@@ -85,6 +85,14 @@ TEST_F(Screens, TheListOfGamesCutsNoNickname) {
   EXPECT_EQ(control("NICKNAME").text, "Bartholomew");
 }
 
+TEST_F(Screens, ALongNicknameEndsWithAWholeLetter) {
+  multiplayer_open(host);
+  press("SELECT");
+  control("NICKNAME").text = "Bartholomew May\u00DF";  // two bytes, and there is room for one
+  press("STARTNEW");
+  EXPECT_EQ(control("NICKNAME").text, "Bartholomew May");
+}
+
 TEST_F(Screens, APasswordGoesOnlyToAHostWhoAsksForOne) {
   static std::string told;
   multiplayer_open(host);
