@@ -240,6 +240,7 @@ class UnitReader {
     copy_weapons(record, unit);
     read_callbacks(unit.index);
     if (unit.activation_extra & yard_open) refresh_restored_footprint(match_, unit);
+    if (record.carrier && !known(record.carrier)) set_down(match_, unit.index);
   }
 
   // 0 for a unit that did not come back.

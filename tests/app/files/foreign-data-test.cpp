@@ -27,6 +27,8 @@
 #include "saves/saved-game.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/units/carry.h"
 #include "support/places.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/hud/panel-hosts.h"
@@ -325,14 +327,25 @@ TEST_F(ForeignData, ASavedGameIsLoadedWithoutTheUnitsThatAreGone) {
   const auto add_unit = [&](const std::string& name) {
     fs::create_directories(units);
     std::ofstream{units / (name + ".fbi")}
-        << "[UNITINFO]{UnitName=" + name + ";Objectname=armpw;ContentOrigin=independent;}";
+        << "[UNITINFO]{UnitName=" + name +
+               ";Objectname=armpw;ContentOrigin=independent;BMCode=1;MovementClass=FXWALK2;BuildTime=3000;}";
   };
   add_unit("newpw");
   start_skirmish();
   ASSERT_TRUE(runtime->match);
-  const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "newpw");
-  ASSERT_TRUE(runtime->match->create({.player = 0, .type = type, .place = {900 << 16, 0, 900 << 16}, .finished = 1}));
-  for (int tick = 0; tick < 50; ++tick) step_match_simulation(*runtime);  // the computer player has counted the kinds
+  const auto type_of = [&](const char* name) {
+    return sim::unit_spawn::find_type_index(match_content(*runtime).type_names, name);
+  };
+  const auto place = [&](const char* name, i32 at) {
+    const auto* slot =
+        runtime->match->create({.player = 0, .type = type_of(name), .place = {at << 16, 0, at << 16}, .finished = 1});
+    return slot ? slot->index : u16{0};
+  };
+  const u16 factory = place("armlab", 500);
+  ASSERT_TRUE(factory);
+  for (const char* name : {"newpw", "armpw"})
+    sim::match_runtime::issue_building_build(*runtime->match, factory, type_of(name), 1, true);
+  for (int tick = 0; tick < 60; ++tick) step_match_simulation(*runtime);  // the computer player has counted the kinds
 
   const struct {
     bool with_saved_unit, with_other_unit;
@@ -342,6 +355,10 @@ TEST_F(ForeignData, ASavedGameIsLoadedWithoutTheUnitsThatAreGone) {
                {true, true, "the saved computer-player runtime does not fit this match", ""}};
   ASSERT_TRUE(save_match_game(*runtime, file, "", 1)) << runtime->state.status_text;
   const i32 owned = runtime->match->world.players[0].units_owned;
+  const u16 carrier = place("newpw", 900), passenger = place("armpw", 800);
+  ASSERT_TRUE(carrier && passenger);
+  sim::match_runtime::set_carry_link(*runtime->match, passenger, carrier, -1, 0);
+  ASSERT_TRUE(save_match_game(*runtime, folder / "carried.sav", "", 1)) << runtime->state.status_text;
   for (const auto& c : cases) {
     fs::remove_all(units);
     if (c.with_saved_unit) add_unit("newpw");
@@ -354,8 +371,16 @@ TEST_F(ForeignData, ASavedGameIsLoadedWithoutTheUnitsThatAreGone) {
     if (!runtime->match) continue;
     const Player& player = runtime->match->world.players[0];
     EXPECT_EQ(player.units_owned, c.left_out.empty() ? owned : owned - 1);
-    const u16 other = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "other");
-    for (const Unit& unit : runtime->match->state.units) EXPECT_TRUE(!unit.type_index || unit.type_index != other);
+    const std::span<const Unit> all = runtime->match->state.units;
+    for (const Unit& unit : all) EXPECT_TRUE(!unit.type_index || unit.type_index != type_of("other"));
+    if (c.left_out.empty()) continue;
+    for (int tick = 0; tick < 1000; ++tick) step_match_simulation(*runtime);
+    EXPECT_TRUE(std::ranges::any_of(all, [&](const Unit& unit) {
+      return unit.type_index == type_of("armpw") && unit.finished();
+    })) << "the factory is blocked by what it was building";
+    ASSERT_TRUE(load_saved_game(*runtime, folder / "carried.sav")) << runtime->state.status_text;
+    const Unit& left = runtime->match->state.units[passenger];
+    EXPECT_TRUE(left.carried_by == no_unit && !(left.state_flags & unit_state::carried_inside));
   }
 }
 

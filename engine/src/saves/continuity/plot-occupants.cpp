@@ -59,9 +59,11 @@ void restore(Match& match, const Occupants& saved) {
            saved.next.size() == map.units.size(),
        unfit);
   if (!chains_hold_the_units(match, saved)) return;
+  // What a factory was building is in no chain, and may be gone all the same.
+  const auto known = [&](u16 unit) { return UnitRef{lives(match, unit) ? unit : u16{0}}; };
   for (std::size_t i = 0; i < map.plots.size(); ++i) {
-    map.plots[i].ground_occupant = {saved.plots[2 * i]};
-    map.plots[i].air_occupant = {saved.plots[2 * i + 1]};
+    map.plots[i].ground_occupant = known(saved.plots[2 * i]);
+    map.plots[i].air_occupant = known(saved.plots[2 * i + 1]);
   }
   for (std::size_t i = 0; i < map.units.size(); ++i) {
     map.units[i].next = {saved.next[i]};

@@ -44,13 +44,13 @@ void write_surroundings(const Match& match, RuntimeBytesWriter& out) {
 }
 
 void restore_surroundings(Match& match, const Surroundings& saved) {
-  constexpr u32 of_type = unit_state::in_play | unit_state::structure;
+  constexpr u32 own_bits = unit_state::in_play | unit_state::structure | unit_state::carried_inside;
   const u16 index = saved.unit.index;
   if (!lives(match, index)) return;
   Unit& unit = match.world.units[index];
-  const u32 own = unit.state_flags & of_type;
+  const u32 own = unit.state_flags & own_bits;
   copy_visited(saved.unit, unit, [](auto& u, auto value) { visit_unit(u, value); });
-  unit.state_flags = (unit.state_flags & ~of_type) | own;
+  unit.state_flags = (unit.state_flags & ~own_bits) | own;
   if (!unit_of(match.world, unit.last_attacker)) unit.last_attacker = no_unit;
   copy_visited(saved.air, match.movement->air_drivers[index],
                [](auto& air, auto value) { visit_steering(air, value); });
