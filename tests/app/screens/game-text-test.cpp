@@ -229,6 +229,29 @@ TEST_F(GameTextDrawing, CoveredWordsDontShowBetweenThoseThatCoverThem) {
   for (i32 below = 12; below < 36; ++below) EXPECT_TRUE(shown(true, below, true) == shown(false, below, true)) << below;
 }
 
+// A line with words in another colour is written once for each colour, from edge to edge of its words.
+TEST_F(GameTextDrawing, ABoxBehindWordsHidesNoneBesideThem) {
+  app::InterfaceTexts& texts = program->interface_texts.make();
+  texts.recording = true;
+  Picture small{120, 40, std::vector<u8>(120 * 40 * 3, 60)}, large{240, 80, std::vector<u8>(240 * 80 * 3, 60)};
+  present::TextStyle style;
+  style.background = true;
+  const auto layers = present::modern_text_styled("Ready", present::TextFace::large_bold, 1, 100, style);
+  ASSERT_TRUE(layers);
+  present::TextCanvas canvas = present::rgb_canvas(small.pixels, 120, 40, {});
+  const i32 middle = 20 + layers->advance / 2;
+  canvas.clip.right = middle - 1;
+  present::lay_text(canvas, *layers, 20, 25, {200, 0, 0});
+  canvas.clip = {middle, 0, 119, 39};
+  present::lay_text(canvas, *layers, 20, 25, {0, 200, 0});
+  compose_interface_text(texts, large, small);
+  for (const std::size_t channel : {0u, 1u}) {
+    i32 bright = 0;
+    for (std::size_t i = channel; i < large.pixels.size(); i += 3) bright += large.pixels[i] > 150;
+    EXPECT_GT(bright, 50) << channel;
+  }
+}
+
 // Letters have whole pixels, so a text doesn't grow exactly as its picture does.
 TEST_F(GameTextDrawing, LargeTextsAreWrittenToTheirEnd) {
   using present::TextFace;

@@ -136,11 +136,11 @@ class TextWriter {
     if (!layers) return;
     const i32 x = pen(paint, *layers), y = map_.to.y + rounded((paint.baseline - map_.from.y) * map_.sy);
     hide_covered(uncovered, *layers, x, y);
-    if (layers->background) draw_background(uncovered, *layers, x, y);
-    layers->background = false;
     present::TextCanvas canvas =
         present::rgb_canvas(target_.pixels, static_cast<i32>(target_.width), static_cast<i32>(target_.height), {});
     canvas.clip = clip_of(paint, canvas.clip);
+    if (layers->background) draw_background(uncovered, *layers, x, y, canvas.clip);
+    layers->background = false;
     present::lay_text(canvas, *layers, x, y, paint.colour);
     if (paint.underline) draw_underline(paint, uncovered, x, canvas.clip);
   }
@@ -196,15 +196,12 @@ class TextWriter {
     }
   }
 
-  void draw_background(const Uncovered& uncovered, const TextLayers& layers, i32 x, i32 y) const {
-    const SourceRect in_target = area_of(target_);
-    for (i32 row = layers.first_row; row <= layers.last_row; ++row) {
-      for (i32 column = 0; column < layers.width; ++column) {
-        const i32 to_x = x - layers.origin_x + column, to_y = y - layers.ascent + row;
-        if (in_target.contains(to_x, to_y) && map_.to.contains(to_x, to_y) &&
-            uncovered.near(map_.source_x(to_x), map_.source_y(to_y))) {
-          set_colour(target_, to_x, to_y, {});
-        }
+  void draw_background(const Uncovered& uncovered, const TextLayers& layers, i32 pen_x, i32 baseline,
+                       const Rect32& clip) const {
+    const i32 left = pen_x - layers.origin_x, top = baseline - layers.ascent;
+    for (i32 y = std::max(top + layers.first_row, clip.top); y <= std::min(top + layers.last_row, clip.bottom); ++y) {
+      for (i32 x = std::max(left, clip.left); x <= std::min(left + layers.width - 1, clip.right); ++x) {
+        if (uncovered.near(map_.source_x(x), map_.source_y(y))) set_colour(target_, x, y, {});
       }
     }
   }
