@@ -198,7 +198,7 @@ TEST_F(CdMusic, PausesAndSelects) {
 }
 
 TEST_F(CdMusic, AFewSongsOfOnesOwnAreForBattlesAndForQuietTimes) {
-  for (const i32 songs : {1, 2, 3, 7, 8}) {
+  for (const auto& [songs, calm_songs] : {std::pair{1, 1}, {2, 1}, {3, 2}, {7, 4}, {8, 1}}) {
     DiscCache cache;
     mixer.cd.disc_id = 1000 + static_cast<u32>(songs);
     mixer.cd.track_count = songs;
@@ -206,7 +206,7 @@ TEST_F(CdMusic, AFewSongsOfOnesOwnAreForBattlesAndForQuietTimes) {
     cd_recall_disc(cache, mixer);  // now it is known
     i32 calm = 0;
     for (i32 track = 1; track <= songs; ++track) calm += cd_track_type(mixer, track) == calm_music;
-    EXPECT_EQ(calm, (songs + 1) / 2) << songs;
+    EXPECT_EQ(calm, calm_songs) << songs;
   }
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <span>
 
 #include "audio/mixer/mixer.h"
 #include "audio/music/disc/cd-music.h"
@@ -54,16 +55,16 @@ void cd_recall_disc(DiscCache& cache, Mixer& mixer) {
     std::copy_n(entries[0].kinds.begin(), kept_tracks(mixer.cd), &mixer.cd.track_kinds[1]);
     return;
   }
-  const auto own_tracks = static_cast<i32>(data_disc_track_kinds.size());
-  if (mixer.cd.track_count == own_tracks && cd_first_track_is_data(mixer)) {
+  if (mixer.cd.track_count == static_cast<i32>(data_disc_track_kinds.size()) && cd_first_track_is_data(mixer)) {
     std::copy(data_disc_track_kinds.begin(), data_disc_track_kinds.end(), &mixer.cd.track_kinds[1]);
   }
   std::move_backward(entries.begin(), entries.end() - 1, entries.end());
   entries[0] = {.disc_id = mixer.cd.disc_id};
   std::copy(data_disc_track_kinds.begin(), data_disc_track_kinds.end(), entries[0].kinds.begin());
-  if (mixer.cd.track_count >= own_tracks) return;
+  const auto songs = std::span{entries[0].kinds}.first(kept_tracks(mixer.cd));
+  if (std::ranges::count(songs, calm_music)) return;
   // The game's own list would leave a player's few songs without any for quiet times. These take turns.
-  for (std::size_t i = 0; i < kept_tracks(mixer.cd); ++i) entries[0].kinds[i] = i % 2 ? battle_music : calm_music;
+  for (std::size_t i = 0; i < songs.size(); ++i) songs[i] = i % 2 ? battle_music : calm_music;
 }
 
 }  // namespace zq::audio
