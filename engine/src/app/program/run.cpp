@@ -54,7 +54,6 @@ int Runtime::run() {
   const LifecycleWatch watch{*this};
   if (const auto exit_code = run_modes().run_in_window(*this)) return *exit_code;
   warn_of_other_data(*this);
-  if (!options.load_file.empty()) std::fputs("warning: --load loads a game only with --headless-check\n", stderr);
   if (!call_hook_or_raise(extension, &Extension::start_scene, *this)) start_first_scene(*this);
   if (options.showcase != Showcase::none) run_modes().run_showcase(*this);
   if (options.showcase == Showcase::none) {

@@ -140,6 +140,8 @@ int start(int argument_count, char** arguments, std::span<const RegisteredExtens
     return print_mod_profile(options.mod_file, options.mod_dir.empty() ? options.game_dir : options.mod_dir,
                              options.accept_unimplemented_hacks, stdout, stderr);
   }
+  if (!options.load_file.empty() && !options.headless_check)
+    std::fputs("warning: --load loads a game only with --headless-check\n", stderr);
   begin_log(options);
   if (!options.preferences_file) set_aside_damaged_preferences();
   const RunningCopy running_copy = take_part_of_running_copy(options);
