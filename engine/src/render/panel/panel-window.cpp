@@ -24,12 +24,12 @@ Rect floating_at(int x, int y) { return {x, y, floating_width, floating_height};
 }  // namespace
 
 forms::Setup setup() {
-  return {std::string{interface_text("Live combat cameras")},
-          floating_width,
-          floating_height,
-          least_width,
-          least_height,
-          true};
+  return {.title = std::string{interface_text("Live combat cameras")},
+          .w = floating_width,
+          .h = floating_height,
+          .min_w = least_width,
+          .min_h = least_height,
+          .no_focus = true};
 }
 
 void add_controls(Form& form) {
