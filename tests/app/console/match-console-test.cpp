@@ -95,6 +95,9 @@ TEST_F(MatchConsoleTest, WhatAnInputMethodPutsTogetherShowsBeforeItIsTyped) {
   EXPECT_EQ(chat.text + "|" + chat.composition, "|ka");
   type("か");
   EXPECT_EQ(chat.text + "|" + chat.composition, "か|");
+  chat_line_text(*runtime, event);
+  press_chat(*runtime);
+  EXPECT_THAT(last_message(), testing::EndsWith("ka")) << "a button on the screen sends all that shows";
 }
 
 TEST_F(MatchConsoleTest, PlusBeginsACommand) {

@@ -55,6 +55,13 @@ ui::hud::ChatHost chat_host(Runtime& runtime) {
           }};
 }
 
+void add_text(Runtime& runtime, const std::string& more) {
+  std::string& text = runtime.chat.make().text;
+  text += more;
+  text.resize(std::min(text.size(), 4 * longest_text));  // no character takes more than four bytes
+  while (typed_game_text(runtime, text).size() > longest_text) text.resize(present::last_character_start(text));
+}
+
 }  // namespace
 
 bool chat_open(const Runtime& runtime) { return runtime.chat && runtime.chat.get()->open; }
@@ -87,6 +94,7 @@ void submit_chat_line(Runtime& runtime) {
 // Not every keyboard on a screen has an Enter, and one that was put away leaves the line open.
 void press_chat(Runtime& runtime) {
   if (!chat_open(runtime)) return open_chat_line(runtime);
+  add_text(runtime, std::exchange(runtime.chat.get()->composition, {}));  // it shows like the rest
   runtime.chat.get()->text.empty() ? close_chat_line(runtime) : submit_chat_line(runtime);
 }
 
@@ -113,10 +121,7 @@ bool chat_line_text(Runtime& runtime, const SDL_Event& event) {
   }
   if (event.type != SDL_EVENT_TEXT_INPUT) return false;
   composition.clear();
-  std::string& text = runtime.chat.make().text;
-  text += event.text.text;
-  text.resize(std::min(text.size(), 4 * longest_text));  // no character takes more than four bytes
-  while (typed_game_text(runtime, text).size() > longest_text) text.resize(present::last_character_start(text));
+  add_text(runtime, event.text.text);
   return true;
 }
 
