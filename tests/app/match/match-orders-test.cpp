@@ -11,6 +11,7 @@
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/match-clock.h"
+#include "app/match/menus/pause-menu.h"
 #include "app/match/placing/build-tool.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/view/camera/mouse-look.h"
@@ -377,6 +378,10 @@ TEST_F(MatchOrders, ThePointerTellsWhatAClickWouldDo) {
 
   const MapPoint frame = on_radar_frame();
   EXPECT_EQ(cursor_at(frame), hand) << "it can pull the view along";
+
+  EXPECT_EQ(cursor_at(ground), move);
+  show_match_pause_menu(*runtime);
+  EXPECT_EQ(cursor_at(ground), normal_cursor) << "no order can be given";
 }
 
 TEST_F(MatchOrders, OnTheRadarAPressOnTheViewPullsItAlong) {

@@ -67,7 +67,7 @@ void pick_cursor_unit(Runtime& runtime) {
     build_tool_motion(runtime, x, y);
   }
   hover_match_hud(runtime, x, y);
-  if (hud_page(runtime).hovered) {
+  if (hud_page(runtime).hovered || match_menu_shown(runtime)) {
     select_game_cursor(runtime, normal_cursor);
   } else {
     pick_match_cursor(runtime);
