@@ -259,7 +259,7 @@ u16 unit_under_pointer(WorldView& view, const VisibleLists& lists, const Hooks& 
     i32 least = 4;
     for (const MinimapDot& dot : lists.picks.first(std::min<std::size_t>(lists.pick_count, lists.picks.size()))) {
       const i32 distance = (dot.x - x) * (dot.x - x) + (dot.y - y) * (dot.y - y);
-      if (distance >= least) continue;
+      if (distance >= least || !free_of_carrier(world, world.units[dot.unit])) continue;
       least = distance;
       best = dot.unit;
     }

@@ -217,6 +217,13 @@ TEST(Selection, APointerOnTheLoadFindsTheShip) {
   match.view.pointer[0] = 400, match.view.pointer[1] = 300;
   selection::collect_visible_units(match.view, match.lists, match.hooks);
   EXPECT_EQ(selection::unit_under_pointer(match.view, match.lists, match.hooks), ship);
+
+  std::array<selection::MinimapDot, 2> dots{{{load, 20, 20}, {ship, 20, 20}}};
+  match.lists.picks = dots;
+  match.lists.pick_count = 2;
+  match.lists.minimap_rect = {0, 0, 126, 126};
+  match.view.pointer[0] = match.view.pointer[1] = 20;
+  EXPECT_EQ(selection::unit_under_pointer(match.view, match.lists, match.hooks), ship) << "on the radar";
 }
 
 // On the radar the nearest dot is meant, if it is less than two pixels away.
