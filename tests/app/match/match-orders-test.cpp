@@ -231,6 +231,14 @@ TEST_F(MatchOrders, OnTheSmallMapsTheArmedCommandHolds) {
     EXPECT_EQ(first_order(), c.order) << c.button;
     EXPECT_FALSE(command_armed(*runtime)) << c.button;
   }
+
+  stop_orders(*runtime->match, commander);
+  ASSERT_TRUE(arm_match_command(*runtime, "REPAIR", false));
+  view().key_state |= held_shift;
+  for (const u8 order : {u8{data::mission_types::repair_unit}, u8{0}}) {
+    EXPECT_TRUE(issue_map_orders(*runtime, friendly.place(), friendly.index)) << "else the view would move there";
+    EXPECT_EQ(first_order(), order) << "the second click takes it back";
+  }
 }
 
 TEST_F(MatchOrders, ABandWithACommandIsForAllInIt) {

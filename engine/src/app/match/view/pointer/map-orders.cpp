@@ -49,7 +49,7 @@ bool issue_map_orders(Runtime& runtime, const std::optional<FixedVec3>& ground, 
       return ground.has_value();
     default: {
       std::string text = issue_selection_orders(runtime, armed, unit, ground, queued);
-      if (text.empty()) return false;
+      if (text.empty()) return queued && unit != 0;  // it may have taken an order back
       finish_issued_command(runtime);
       runtime.state.status_text = std::move(text);
       return true;
