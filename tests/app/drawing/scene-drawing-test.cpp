@@ -91,10 +91,10 @@ TEST(SceneDrawing, AUnitIsNotHiddenByTheWreckItStandsIn) {
   World& world = *view.runtime->match->state.world;
   const std::vector<u8> bare = view.picture();
   const std::span kinds(world.feature_defs, world.feature_def_count);
-  const auto wreck = std::ranges::find_if(kinds, [](const FeatureDef& kind) {
-    return !(kind.flags & (feature_flag_sprite | feature_flag_blocking)) && kind.height >= 10;
-  });
+  const auto wreck = std::ranges::find_if(
+      kinds, [](const FeatureDef& kind) { return !(kind.flags & (feature_flag_sprite | feature_flag_blocking)); });
   ASSERT_NE(wreck, kinds.end());
+  wreck->height = 10;  // lower ones are drawn beneath everybody
   const i32 column = view.place.x / one / 16, row = view.place.z / one / 16;
   world.plots[row * world.width_cells + column].feature = static_cast<u16>(wreck - kinds.begin());
   const std::vector<u8> over_wreck = view.picture();
