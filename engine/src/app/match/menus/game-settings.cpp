@@ -18,7 +18,7 @@ ui::frontend::GameSettingsView game_settings_view(Runtime& runtime) {
   const World& world = runtime.match->world;
   const FrontendSession& session = frontend_session(runtime);
   ui::frontend::GameSettingsView view{
-      .network = multiplayer_session(runtime),
+      .network = multiplayer_session(runtime) || match_is_replay(runtime),
       .commander_death = world.commander_rule,
       .start_locations = session.preferences.skirmish_location,
       .unmapped = (world.sight_rules & sight_flag::mapping) != 0,
