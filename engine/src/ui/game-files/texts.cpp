@@ -48,7 +48,11 @@ std::string number_text(f64 value, bool precise) {
 
 }  // namespace
 
-std::string tr(std::string_view text) { return std::string{data::languages::interface_text(text)}; }
+std::string tr(std::string_view text) {
+  std::string shown{data::languages::interface_text(text)};
+  if (text.ends_with(' ') && !shown.ends_with(' ')) shown += ' ';  // catalogues don't keep it
+  return shown;
+}
 
 std::string fill(std::string_view sentence, Values values) {
   const std::string text = tr(sentence);
