@@ -43,6 +43,12 @@ void apply_wind(Match& match, const sim::world_environment::WindState& wind) {
   sim::world_environment::store_wind_state(match.world, wind);
 }
 
+// A mod may have put a class before others since. Then the maps of the new match will do.
+bool same_movement_classes(const Match& match, const std::vector<u32>& saved) {
+  return saved.empty() || std::ranges::equal(match.inputs.type_fields, saved, {},
+                                             &sim::match_runtime::RuntimeTypeFields::movement_class);
+}
+
 void apply_movement_map(Match& match, const SavedMovementMap& saved) {
   auto* kept = movement_class_map(match, saved.key);
   const bool fits = kept && kept->map && kept->map->width == saved.width && kept->map->height == saved.height &&
@@ -66,7 +72,9 @@ void apply_continuity(Match& match, const Continuity& continuity) {
   for (const PlayerUnitTotals& totals : continuity.unit_totals) apply_unit_totals(match.world, totals);
   for (const SavedSightings& seen : continuity.sightings) apply_sightings(match, seen);
   if (continuity.wind) apply_wind(match, *continuity.wind);
-  for (const SavedMovementMap& map : continuity.movement_maps) apply_movement_map(match, map);
+  if (same_movement_classes(match, continuity.movement_classes)) {
+    for (const SavedMovementMap& map : continuity.movement_maps) apply_movement_map(match, map);
+  }
   for (const Restoration& restore : continuity.blocks) restore(match);
   if (!continuity.random) return;
   match.random.word = continuity.random->shared;  // last: all of the above may draw from it

@@ -83,6 +83,12 @@ void read_issue_ticks(Bytes bytes, Continuity& out) {
   }
 }
 
+void read_movement_classes(Bytes bytes, Continuity& out) {
+  constexpr const char* invalid = "the saved movement classes are invalid";
+  need(bytes.size() % sizeof(u32) == 0, invalid);
+  for (RuntimeBytesReader in{bytes, invalid}; in.left();) out.movement_classes.push_back(in.get<u32>());
+}
+
 void read_unit_totals(Bytes bytes, Continuity& out) {
   need(bytes.size() >= 4 && bytes.size() % 32 == 4, "the saved player unit totals are invalid");
   RuntimeBytesReader in{bytes, "the saved player unit totals are truncated"};
@@ -226,10 +232,15 @@ MatchOutline read_outline(Bank& bank) {
 constexpr struct {
   const char* name;
   void (*read)(Bytes bytes, Continuity& out);
-} blocks[] = {{"Wind Scheduler", read_wind},           {"Movement Map Projection", read_movement_maps},
-              {"Order Issue Ticks", read_issue_ticks}, {"Player Unit Totals", read_unit_totals},
-              {"Navigation Routes", read_navigation},  {"Player Sightings", read_sightings},
-              {"Script Continuity", read_scripts},     {"Projectile Pool", read_projectiles}};
+} blocks[] = {{"Wind Scheduler", read_wind},
+              {"Movement Map Projection", read_movement_maps},
+              {"Movement Classes", read_movement_classes},
+              {"Order Issue Ticks", read_issue_ticks},
+              {"Player Unit Totals", read_unit_totals},
+              {"Navigation Routes", read_navigation},
+              {"Player Sightings", read_sightings},
+              {"Script Continuity", read_scripts},
+              {"Projectile Pool", read_projectiles}};
 
 }  // namespace
 

@@ -125,6 +125,13 @@ RuntimeBytesWriter movement_maps(const Match& match) {
   return out;
 }
 
+// By which the maps are known.
+RuntimeBytesWriter movement_classes(const Match& match) {
+  RuntimeBytesWriter out;
+  for (const auto& type : match.inputs.type_fields) out.add(static_cast<u32>(type.movement_class));
+  return out;
+}
+
 void add_clocks(RuntimeBytesWriter& out, const sim::script_vm::ClockState& clocks) {
   for (const u8 gait : clocks.context_gait) out.add(gait);
   for (const u8 release : clocks.context_release) out.add(release);
@@ -196,6 +203,7 @@ void save_write_continuity(const Match& match, Bank& bank) {
   put(bank, continuity::path_search_jobs, match);
   put(bank, continuity::weapon_sweep_cursors, match);
   put(bank, "Movement Map Projection", movement_maps(match));
+  put(bank, "Movement Classes", movement_classes(match));
   put(bank, "Script Continuity", script_continuity(match));
   put(bank, "Projectile Pool", projectile_pool(match.world));
   bank_set_int(bank, "Additions Version", continuity::additions_version);

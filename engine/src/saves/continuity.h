@@ -53,8 +53,9 @@ struct Continuity {
   std::vector<PlayerUnitTotals> unit_totals;
   std::vector<SavedSightings> sightings;
   std::optional<std::vector<Projectile>> projectiles;
-  std::vector<Restoration> blocks;  // the others, in the order in which they come back
-  u32 unit_type_count = 0;          // that the game had, with "none"; 0: not told
+  std::vector<Restoration> blocks;    // the others, in the order in which they come back
+  u32 unit_type_count = 0;            // that the game had, with "none"; 0: not told
+  std::vector<u32> movement_classes;  // of the types, by number; games of earlier versions don't tell them
   UnitContinuity units;
 };
 

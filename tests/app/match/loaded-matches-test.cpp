@@ -438,6 +438,17 @@ TEST_F(LoadedMatches, AFileThatFailsLeavesTheRunningMatchOrNone) {
   ASSERT_TRUE(runtime->match);
   EXPECT_EQ(match().world.game_tick, 100);
 
+  save();
+  change_file([](persist::Bank& bank) {
+    persist::bank_select_account(bank, "RuntimeContinuity");
+    const auto bytes_of = [&](const char* name) -> auto& {
+      return std::ranges::find(bank.account()->blobs, name, &persist::BankBlob::name)->bytes;
+    };
+    bytes_of("Movement Map Projection").at(8) = 99;
+    bytes_of("Movement Classes").back() ^= 1;
+  });
+  EXPECT_TRUE(load()) << "where a mod has other classes now, the maps of the new match hold";
+
   change_blob("Movement Map Projection", 8, 99);  // a movement class that only the match can tell is unknown
   EXPECT_FALSE(load());
   EXPECT_THAT(runtime->state.status_text, HasSubstr("the saved movement-map projection does not fit this match"));
