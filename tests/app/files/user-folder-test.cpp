@@ -117,10 +117,13 @@ TEST(EarlierFiles, StayWhereTheyCannotMove) {
     fs::copy_file(from, to, error);
     if (from.extension() == ".sav") fs::resize_file(to, 0);
   };
+  const auto written = fs::last_write_time(folder / "data/SAVEGAME/b.txt") - std::chrono::hours{1};
+  fs::last_write_time(folder / "data/SAVEGAME/b.txt", written);
   const FilesMove halves = move_earlier_saves(folder / "data", folder / "own", {refuse, copy});
   EXPECT_EQ(halves.left, 1u);
   EXPECT_EQ(halves.others_moved, 1u);
   EXPECT_EQ(files_below(folder / "own"), std::vector<std::string>{"Saves/default/b.txt"});
+  EXPECT_EQ(fs::last_write_time(folder / "own/Saves/default/b.txt"), written);
   EXPECT_TRUE(fs::exists(folder / "data/SAVEGAME/a.sav"));
 }
 

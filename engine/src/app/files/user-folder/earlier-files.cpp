@@ -147,7 +147,11 @@ struct FolderMove {
       error = std::make_error_code(std::errc::io_error);
     }
     if (!error && is_there(place)) error = std::make_error_code(std::errc::file_exists);
-    if (!error) fs::rename(copy, place, error);
+    if (!error) {
+      const fs::file_time_type written = fs::last_write_time(file, ignored);  // by which saved games are listed
+      if (!ignored) fs::last_write_time(copy, written, ignored);
+      fs::rename(copy, place, error);
+    }
     if (error) {
       fs::remove(copy, ignored);
       return error;
