@@ -277,6 +277,7 @@ TEST(AirMissions, TransportsCarryUnitsAcrossTheMap) {
   match.tick(60);
   EXPECT_TRUE(stands_near(match.unit(tank), 700, 700, 32));
   EXPECT_LE(match.above_ground(tank), 1);
+  EXPECT_EQ(match.services.said, data::UnitAnnouncementCategory::unload);
 }
 
 TEST(AirMissions, WhoWasStoppedOrHasLandedWithItsLoadUnloadsIt) {

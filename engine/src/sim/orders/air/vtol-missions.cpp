@@ -264,6 +264,12 @@ u32 TickHost::VtolMissions::pick_up(UnitView& cargo) {
 u32 TickHost::VtolMissions::unload() {
   enum Phase : u8 { fly_there, go_down, set_down, report };
   Match& match = host.match;
+  if (order.phase == report) {
+    host.play_sound(slot.unit, UnitAnnouncementCategory::unload);
+    return step_done;
+  }
+  if (order.phase > report) return step_give_up;
+
   const u16 first = slot.legacy.first_carried.index;
   if (first == 0 || first >= match.unit_views.size()) return step_done;
   if (order.phase == fly_there) {
@@ -281,11 +287,6 @@ u32 TickHost::VtolMissions::unload() {
     order.wait_mask = wake::work_stopped | goal_events;
     return step_next;
   }
-  if (order.phase == report) {
-    host.play_sound(slot.unit, UnitAnnouncementCategory::unload);
-    return step_done;
-  }
-  if (order.phase > report) return step_give_up;
 
   UnitView* const cargo = subject();
   if (!cargo || !(cargo->legacy.state_flags & unit_state::in_play)) {
