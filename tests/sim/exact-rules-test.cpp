@@ -155,6 +155,30 @@ TEST(ExactRules, FlamesOfAPieceThatIsNoLineBurnAtTheUnit) {
   }
 }
 
+TEST(ExactRules, PiecesBreakOffWhereTheyWere) {
+  struct Nobody final : unit_effects::Sink {
+    void effect(const unit_effects::Event&) override {}
+  } nobody;
+  constexpr i32 to_the_bow = 10 << 16;
+  MatchSetup setup = flat_setup();
+  setup.kinds[type_tank].model->objects[1].offset.z = -to_the_bow;
+  MatchFixture match(setup);
+  match->inputs.piece_primitives = [](const auto&, u32, auto& polygons) {
+    polygons.assign(1, {.kind = 4, .vertices = {0, 1, 2, 3}});
+    return -1;
+  };
+  unit_effects::OfflineEffects effects(nobody);
+  effects.bind(*match);
+  const u16 tank = match.add(0, type_tank, 400, 400);
+  match.unit(tank).heading = 0;  // north
+  constexpr i32 whole_piece = 0, in_fragments = 1;
+  for (const i32 flags : {whole_piece, in_fragments}) effects.explode_piece(match->slots[tank], 1, flags);
+  const i32 bow = match.unit(tank).z - to_the_bow;
+  EXPECT_EQ(match->scenery->effects->debris[0].position.z, bow);
+  EXPECT_EQ(match->scenery->effects->explosions[0].position.z, bow);
+  effects.unbind();
+}
+
 TEST(ExactRules, ObjectsOfWrecksAreGivenBackWithoutTheirRecords) {
   MatchFixture match(with_wrecks());
   leave_wreck(match);

@@ -12,6 +12,15 @@
 
 namespace zq::sim::unit_effects {
 
+namespace {
+
+// From the unit to its piece. A model counts z towards the north, the map towards the south.
+FixedVec3 offset_on_map(const model_runtime::PieceState& piece) {
+  return {piece.origin.x, piece.origin.y, -piece.origin.z};
+}
+
+}  // namespace
+
 void OfflineEffects::bind(Match& match) {
   match_ = &match;
   rules_ = std::make_unique<Runtime>(static_cast<Host&>(*this), static_cast<Sink&>(*this));
@@ -111,7 +120,7 @@ bool OfflineEffects::prepare_debris(const Event& event, effect_particles::Debris
   const auto* state = find_piece(slot, event.piece);
   if (!state) return false;
   debris = debris_from_event(event, *state, match_->instance(event.unit.index)->model.model.get(),
-                             slot.legacy.place() + state->origin);
+                             slot.legacy.place() + offset_on_map(*state));
   return true;
 }
 
@@ -121,7 +130,7 @@ bool OfflineEffects::prepare_shatter(const effect_particles::DebrisPiece& debris
   if (!loaded_primitives(*match_, *debris.model, state->object, primitives_, piece.excluded)) return false;
   piece.primitives = primitives_;
   piece.vertices = state->vertices;
-  piece.origin = state->origin;
+  piece.origin = offset_on_map(*state);
   piece.model = debris.model;
   piece.piece = debris.object;
   return true;
