@@ -5,6 +5,7 @@
 #include "app/core/options/options.h"
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/menus/pause-menu.h"
+#include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/outside/network/screens/multiplayer-screens.h"
@@ -228,6 +229,28 @@ TEST_P(FingersInAMatch, PressTheMenusButtonThatTheyLandBeside) {
   const FramePoint centre = dialog_button(runtime, "OK");
   run.tap(centre + FramePoint{0, static_cast<f32>(half + 8)});
   EXPECT_FALSE(match_menu_shown(runtime));
+}
+
+TEST_P(FingersInAMatch, OnlyMoveTheViewAndTheClockBesideTheMenu) {
+  run.begin_with(run.troopers[0]);
+  show_match_pause_menu(runtime);
+  run.step();
+  const FramePoint at = frame_point({runtime.layout.canvas_width * 13 / 20, runtime.layout.canvas_height * 3 / 5});
+  const f32 zoom = match_camera(runtime).zoom;
+  const u64 fingers[] = {run.put_down(at), run.put_down(at + FramePoint{60, 0})};
+  for (const f32 apart : {90.0f, 120.0f}) run.move(fingers[1], at + FramePoint{apart, 0});
+  for (const u64 finger : fingers) run.lift(finger);
+  EXPECT_GT(match_camera(runtime).zoom, zoom);
+  run.tap(Control::pause, "PAUSE");
+  EXPECT_TRUE(run.paused());
+
+  run.tap(at);
+  run.hold_release(at);
+  run.two_finger_tap(at);
+  run.tap(Control::clear, "CLEAR");
+  run.mouse_click(run.control_point(Control::clear, "CLEAR"));
+  EXPECT_TRUE(match_menu_shown(runtime) && run.selected(run.troopers[0]) && !run.hud().radial_open);
+  EXPECT_EQ(queue_text(run.queue_of(run.troopers[0])), "[]");
 }
 
 TEST_P(FingersInAMatch, ReachTheMenuThatHasComeOverTheirRing) {

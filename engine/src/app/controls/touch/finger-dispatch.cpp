@@ -162,10 +162,9 @@ bool take_pointer(Runtime& runtime, SDL_Event event) {
   if (moves || event.button.button != SDL_BUTTON_LEFT) return false;
   std::optional<touch_hud::ControlRect> under;
   if (in_match(runtime) && touch.frame_valid && (!runtime.sdl.renderer || convert_event_to_frame(runtime, event))) {
-    const touch_hud::Point point = floored({event.button.x, event.button.y});
-    under = control_that_closes_menu(runtime, point);
-    const bool free = !dialog_takes_input(runtime) && (!region_at(runtime.layout, point) || touch.hud.radial_open);
-    if (!under && free) under = hit(touch.frame, point, 0);
+    const FramePoint at{event.button.x, event.button.y};
+    const bool free = !region_at(runtime.layout, floored(at)) || touch.hud.radial_open;
+    if (free && !dialog_takes_input(runtime, at)) under = hit(touch.frame, floored(at), 0);
   }
   const u64 now = now_ns(runtime);
   if (down) {

@@ -35,7 +35,6 @@ using touch_hud::ActionClass;
 bool placing(Runtime& runtime) { return touch_state(runtime).hud.placement.active; }
 
 void battlefield_tap(Runtime& runtime, FramePoint at, u8 clicks) {
-  if (dialog_takes_input(runtime)) return;  // it has come since the finger landed
   if (placing(runtime)) return clicks > 1 ? place_at(runtime, at) : move_ghost(runtime, at);
   at = fat_finger_point(runtime, at);
   refresh_pointer_modifiers(runtime);
@@ -148,11 +147,17 @@ void take_gesture(Runtime& runtime, const Gesture& gesture) {
   }
 }
 
+bool moves_view(const Gesture& gesture) {
+  if (gesture.kind == GestureKind::drag_start) return gesture.role == touch_gestures::DragRole::scroll;
+  return gesture.kind > GestureKind::drag_start && gesture.kind != GestureKind::two_finger_tap;
+}
+
 }  // namespace
 
+// Beside the match's menu, and below a dialog that has come since they landed, fingers only move the view.
 void battlefield_gestures(Runtime& runtime, const touch_gestures::GestureBatch& batch) {
   for (const Gesture& gesture : batch) {
-    if (in_match(runtime)) take_gesture(runtime, gesture);
+    if (in_match(runtime) && (moves_view(gesture) || !dialog_takes_input(runtime))) take_gesture(runtime, gesture);
   }
 }
 

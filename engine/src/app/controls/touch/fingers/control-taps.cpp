@@ -132,6 +132,14 @@ bool build_wedge_hold(Runtime& runtime, const ControlRect& control) {
   return true;
 }
 
+// Under a match's menu nothing is selected or ordered, and the letters of a chat line would press its buttons.
+bool waits_for_menu(Runtime& runtime, const ControlRect& control) {
+  using enum Control;
+  constexpr Control kinds[] = {menu, pause, speed, zoom_out, zoom_in};
+  const bool speed_item = control.control == menu_item && hud_of(runtime).sheet == Sheet::speed;
+  return dialog_takes_input(runtime) && !speed_item && std::ranges::count(kinds, control.control) == 0;
+}
+
 bool helps_when_held(const ControlRect& control) {
   using enum Control;
   constexpr Control kinds[] = {clear, select, store, pause, speed, chat,       centre,     follow,
@@ -174,7 +182,7 @@ void release_control(Runtime& runtime, const ControlRect& control, bool counts, 
 }
 
 void control_tap(Runtime& runtime, const ControlRect& control, u64 now_ns) {
-  if (!in_match(runtime)) return;
+  if (!in_match(runtime) || waits_for_menu(runtime, control)) return;
   HudState& hud = hud_of(runtime);
   switch (control.control) {
     case Control::clear:
@@ -249,6 +257,7 @@ void control_tap(Runtime& runtime, const ControlRect& control, u64 now_ns) {
 }
 
 bool control_hold(Runtime& runtime, const ControlRect& control, u64 now_ns) {
+  if (waits_for_menu(runtime, control)) return false;
   if (control.control == Control::build_wedge) return build_wedge_hold(runtime, control);
   if (control.control == Control::group || control.control == Control::group_wedge) {
     store_group(runtime, control.item);

@@ -84,8 +84,7 @@ void claim_what_shows(Runtime& runtime, ClaimedFinger& finger) {
   const FramePoint at = finger.press_point = finger.sent_point = finger.landing_point;
   const TouchState& touch = touch_state(runtime);
   finger.claim = FingerClaim::frontend;
-  if (const auto menu = control_that_closes_menu(runtime, floored(at))) return claim_control(finger, *menu);
-  if (dialog_takes_input(runtime)) {
+  if (dialog_takes_input(runtime, at)) {
     finger.press_point = finger.sent_point = on_menu_button(runtime, at);
     return;
   }
@@ -113,7 +112,9 @@ void claim_what_shows(Runtime& runtime, ClaimedFinger& finger) {
   if (on_gadget) return claim_gadget(runtime, finger, false);
   if (radar_contains(runtime, at.x, at.y)) {
     finger.claim = FingerClaim::radar;
-  } else if (on_open_battlefield(runtime, at) && (!match_menu_shown(runtime) || !nearest_gadget(runtime, at, false))) {
+  } else if (const FramePoint button = on_menu_button(runtime, at); button != at) {
+    finger.press_point = finger.sent_point = button;
+  } else if (on_open_battlefield(runtime, at)) {
     finger.claim = FingerClaim::battlefield;
   } else {
     claim_gadget(runtime, finger, true);
@@ -121,13 +122,6 @@ void claim_what_shows(Runtime& runtime, ClaimedFinger& finger) {
 }
 
 }  // namespace
-
-std::optional<ControlRect> control_that_closes_menu(Runtime& runtime, Point point) {
-  const TouchState& touch = touch_state(runtime);
-  const ControlRect* menu = touch.frame.find(Control::menu);
-  const bool hit = menu && touch.frame_valid && ingame_menu_column_shown(runtime) && contains(menu->rect, point);
-  return hit ? std::optional{*menu} : std::nullopt;
-}
 
 bool for_map(const ClaimedFinger& finger) {
   return finger.claim == FingerClaim::battlefield || finger.claim == FingerClaim::radar;

@@ -7,7 +7,5 @@ namespace zq::app::touch_dispatch_access {
 
 void claim(Runtime&, ClaimedFinger& finger);
 bool for_map(const ClaimedFinger& finger);  // large or small
-// The lit control of the open menu, when it lies there.
-std::optional<touch_hud::ControlRect> control_that_closes_menu(Runtime&, touch_hud::Point point);
 
 }  // namespace zq::app::touch_dispatch_access

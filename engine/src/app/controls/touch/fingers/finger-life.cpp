@@ -140,6 +140,7 @@ void radar_gesture(Runtime& runtime, ClaimedFinger& finger, const Gesture& gestu
   } else if (kind != GestureKind::tap || !command_armed(runtime)) {
     return center_camera_on_radar_point(runtime, gesture.x, gesture.y);
   }
+  if (dialog_takes_input(runtime)) return;
   move_pointer(runtime, {gesture.x, gesture.y});
   refresh_pointer_modifiers(runtime);
   if (issue_radar_orders(runtime, gesture.x, gesture.y)) use_latch(runtime, ActionClass::order);

@@ -147,6 +147,17 @@ bool dialog_takes_input(Runtime& runtime) {
          player_notice_shown(runtime.player_notices.get());
 }
 
+bool dialog_takes_input(Runtime& runtime, FramePoint point) {
+  const bool menu_on_top = ingame_menu_column_shown(runtime) && !engine_settings_dialog(runtime) &&
+                           !player_notice_shown(runtime.player_notices.get());
+  if (!menu_on_top) return dialog_takes_input(runtime);
+  const auto& menu = *ui::frontend_dialogs::dialog_top();
+  const auto& panel = menu.root().common;
+  const f64 scale = match_dialog_scale(runtime, menu);
+  return touch_hud::contains({panel.xpos, panel.ypos, panel.width, panel.height},
+                             {trunc_i32(point.x / scale), trunc_i32(point.y / scale)});
+}
+
 bool on_open_battlefield(Runtime& runtime, FramePoint point) {
   return battlefield_contains(runtime, point.x, point.y) && !placed_hud_covers(runtime, point.x, point.y);
 }

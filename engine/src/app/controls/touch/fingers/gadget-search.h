@@ -24,6 +24,7 @@ FramePoint on_menu_button(Runtime&, FramePoint point);          // of a match's 
 FramePoint fat_finger_point(Runtime&, FramePoint point);
 
 bool dialog_takes_input(Runtime&);                     // or a notice: all below it is out of reach
+bool dialog_takes_input(Runtime&, FramePoint point);   // the match's menu takes only what lies on it
 bool on_open_battlefield(Runtime&, FramePoint point);  // where no control or panel lies over it
 FramePoint battlefield_centre(const ui::display_layout::MatchLayout&);
 
