@@ -91,6 +91,9 @@ TEST(GameText, CaptionsKeepOneCapitalLetter) {
   TestHooks hooks;
   EXPECT_EQ(interface_caption("LOAD GAME"), "Load game");
   EXPECT_EQ(interface_caption("\xFF"), "\x9F");
+  TestHooks::settings.noun_capitals = true;
+  EXPECT_EQ(interface_caption("Dieses Gefecht aufgeben?"), "Dieses Gefecht aufgeben?");
+  EXPECT_EQ(interface_caption("SPIEL LADEN"), "Spiel laden");
 }
 
 TEST(GameText, SizesAreRoundedAndBounded) {

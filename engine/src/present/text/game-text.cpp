@@ -52,6 +52,10 @@ std::optional<Cases> cases_of(char32_t c) {
   return {};
 }
 
+bool has_small_letters(std::string_view text) {
+  return std::ranges::any_of(text, [](char letter) { return letter >= 'a' && letter <= 'z'; });
+}
+
 std::string sentence_case(std::string_view text, bool utf8) {
   std::string result;
   bool first = true;
@@ -173,11 +177,14 @@ GameTextSettings game_text_settings() {
   return installed.settings ? installed.settings(installed.context) : GameTextSettings{};
 }
 
-std::string sentence_case_caption(std::string_view text) { return sentence_case(text, true); }
+std::string sentence_case_caption(std::string_view text) {
+  return game_text_settings().noun_capitals && has_small_letters(text) ? std::string{text} : sentence_case(text, true);
+}
 
 std::string interface_caption(std::string_view text) {
   const GameTextSettings settings = game_text_settings();
-  return settings.modern_interface ? sentence_case(text, settings.utf8) : std::string{text};
+  const bool changes = settings.modern_interface && !(settings.noun_capitals && has_small_letters(text));
+  return changes ? sentence_case(text, settings.utf8) : std::string{text};
 }
 
 i32 game_text_size() {

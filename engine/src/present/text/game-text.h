@@ -83,6 +83,7 @@ struct GameTextSettings {
   TextStyle style;
   bool utf8 = false;              // the game's texts may hold UTF-8
   bool modern_interface = false;  // captions change their case, and the interface uses outline fonts
+  bool noun_capitals = false;     // as German has them: only captions all in capitals change
 };
 
 // How the program takes part in drawing text. Every slot may be empty; every call gets `context` first.

@@ -1,6 +1,7 @@
 #include "app/screens/text/game-text.h"
 
 #include "app/core/runtime/runtime.h"
+#include "app/core/text/interface-language.h"
 #include "app/core/text/modern-fonts.h"
 #include "app/match/battle-panels/loading-screen.h"
 #include "app/match/hud/side-column/side-hud.h"
@@ -99,6 +100,7 @@ present::GameTextSettings game_text_settings(Runtime& runtime) {
   settings.style.modern = (settings.style.modern || interface) && modern_fonts_open();
   settings.modern_interface = interface && settings.style.modern;
   settings.utf8 = game_text_utf8(runtime);
+  settings.noun_capitals = shown_language(runtime).tag == "de";
   return settings;
 }
 
