@@ -93,6 +93,9 @@ TEST_F(ProgramSounds, WithSoundsOffNeitherTheMenuNorABriefingIsHeard) {
   app::start_menu_music(runtime);
   app::play_briefing_narration(runtime, app::interface_sound_resource(runtime, "BigButton"), 0);
   EXPECT_FALSE(heard()) << "at the next start";
+  settings.game_options.sound_mode = 1;
+  app::apply_engine_settings(runtime, settings);
+  EXPECT_TRUE(heard()) << "switched on again";
 }
 
 TEST_F(ProgramSounds, AMutedProgramIsSilent) {

@@ -30,6 +30,7 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/menu-language.h"
 #include "app/screens/frontend/preferences/preference-host.h"
+#include "app/screens/frontend/widgets/menu-sounds.h"
 #include "app/screens/settings/game-options.h"
 #include "app/screens/settings/next-game.h"
 #include "app/screens/settings/settings-state.h"
@@ -97,6 +98,7 @@ void apply_sound(Runtime& runtime, const GameOptions& before, const GameOptions&
   if (now.sound_mode == 0 && before.sound_mode != 0 && runtime.sounds) runtime.sounds.get()->player.stop_all();
   frontend_session(runtime).placed_sounds = now.sound_mode == 2;
   apply_saved_volumes(runtime);
+  if (now.sound_mode != 0 && before.sound_mode == 0 && !runtime.match) play_menu_voice(runtime, "BGM");
   apply_settings_music(runtime, music_rows(before), music_rows(now));
 }
 
