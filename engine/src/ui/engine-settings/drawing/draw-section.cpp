@@ -93,15 +93,30 @@ void draw_control(const TextBrush& brush, const Dialog& dialog, const Row& row) 
   }
 }
 
+constexpr i32 padlock_room = 8;
+
+// Where the reason of a lock begins; it ends beside the control.
+i32 lock_left(const TextBrush& brush, const Row& row) {
+  const SourceRect& rect = row.lock_rect;
+  return rect.x + rect.width - dialog_text_width(brush.fonts, DialogFont::small, translated(lock_text(row.lock)));
+}
+
 void draw_lock(const TextBrush& brush, const Row& row) {
   constexpr i32 status_height = 26;  // the hints of a status stay bright
   const SourceRect& view = geometry::view;
   dim(brush, {view.x, row.top + 1, view.width, row.status_hint ? status_height : row.height - 1});
-  const std::string text = translated(lock_text(row.lock));
   const SourceRect& rect = row.lock_rect;
-  const i32 left = rect.x + rect.width - dialog_text_width(brush.fonts, DialogFont::small, text);
-  draw_boxed_text(brush, text, {left, rect.y, rect.x + rect.width - left, rect.height}, colour::lock);
-  mark(brush, marks::padlock, left - 8, rect.y + (rect.height - 7) / 2, colour::lock);
+  const i32 left = lock_left(brush, row);
+  draw_boxed_text(brush, lock_text(row.lock), {left, rect.y, rect.x + rect.width - left, rect.height}, colour::lock);
+  mark(brush, marks::padlock, left - padlock_room, rect.y + (rect.height - 7) / 2, colour::lock);
+}
+
+// Cut where a lock begins.
+std::string label_text(const TextBrush& brush, const Row& row) {
+  std::string label = translated(label_of(row.setting));
+  if (row.lock == Lock::none) return label;
+  return cut_text(label, lock_left(brush, row) - padlock_room - row.label_rect.x,
+                  width_in(&brush.fonts, DialogFont::regular));
 }
 
 void draw_hints(const TextBrush& brush, const Dialog& dialog, const Row& row) {
@@ -119,7 +134,8 @@ void draw_hints(const TextBrush& brush, const Dialog& dialog, const Row& row) {
 
 void draw_row(const TextBrush& brush, const Dialog& dialog, const Row& row) {
   fill(brush, {geometry::view.x, row.top, geometry::view.width, 1}, colour::rule);
-  draw_boxed_text(brush, label_of(row.setting), row.label_rect, colour::text, {.font = DialogFont::regular});
+  draw_boxed_text(brush, label_text(brush, row), row.label_rect, colour::text,
+                  {.font = DialogFont::regular, .wording = Wording::caption});
   draw_hints(brush, dialog, row);
   draw_control(brush, dialog, row);
   if (row.lock != Lock::none) {
