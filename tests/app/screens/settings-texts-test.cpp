@@ -3,6 +3,7 @@
 
 #include "../quiet-program.h"
 #include "support/catalogue.h"
+#include "ui/engine-settings/dialog/mods-page.h"
 #include "ui/engine-settings/dialog/rows.h"
 #include "ui/engine-settings/drawing/dialog-fonts.h"
 
@@ -97,6 +98,18 @@ TEST_F(SettingsTexts, FitWhereTheyStand) {
     EXPECT_THAT(too_long, testing::ElementsAreArray(english ? std::vector<std::string>{"Native pixel density"}
                                                             : std::vector<std::string>{}))
         << language.tag;
+  }
+}
+
+TEST_F(SettingsTexts, TheQuestionBeforeAnotherModIsWhole) {
+  Dialog dialog;
+  dialog.mods.names = dialog.mods.folders = {"Winter War"};
+  dialog.mods.details.resize(1);  // without a profile, which is told as well
+  dialog.question_row = 0;
+  for (const data::languages::Language& language : data::languages::known_languages()) {
+    data::languages::set_interface_language(&catalogue, language);
+    const auto shown = question_text_lines(dialog, width_in(&fonts, DialogFont::small));
+    EXPECT_THAT(shown.lines, testing::Each(testing::Not(testing::EndsWith("...")))) << language.tag;
   }
 }
 
