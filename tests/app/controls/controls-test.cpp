@@ -5,11 +5,13 @@
 #include "app/controls/input/match-hotkeys.h"
 #include "app/controls/pad/pad-pointer.h"
 #include "app/controls/touch/fingers/control-taps.h"
+#include "app/controls/touch/fingers/radial-orders.h"
 #include "app/controls/touch/made-input.h"
 #include "app/controls/touch/sheet-gadgets.h"
 #include "app/controls/touch/touch-state.h"
 #include "app/core/window/sdl-start.h"
 #include "app/drawing/output/render.h"
+#include "app/match/battle-panels/unit-info.h"
 #include "app/match/console/chat-line.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
@@ -190,6 +192,21 @@ TEST_F(PluggedDeck, APressesTheButtonOfTheMatchsMenuThatHasTheFocus) {
   press({PadButton::start, PadButton::dpad_up, PadButton::south});
   ASSERT_TRUE(match_menu_shown(run.runtime));
   EXPECT_EQ(run.runtime.menus.get()->level, MatchMenuLevel::exit_menu);
+}
+
+TEST_F(PluggedDeck, BClosesTheUnitInformationBeforeItClearsAnything) {
+  Runtime& runtime = run.runtime;
+  touch_dispatch_access::show_unit_info(runtime);
+  run.press(PadButton::start);
+  run.press(PadButton::east);
+  EXPECT_TRUE(unit_info_open(runtime) && !match_menu_shown(runtime)) << "the menu lay over it";
+  arm_match_command(runtime, "MOVE", false);
+  run.press(PadButton::east);
+  EXPECT_TRUE(!unit_info_open(runtime) && command_armed(runtime));
+  run.press(PadButton::east);
+  EXPECT_TRUE(!command_armed(runtime) && run.selected(run.commander));
+  run.press(PadButton::east);
+  EXPECT_FALSE(run.any_selected());
 }
 
 TEST_F(PluggedDeck, AButtonWhoseReleaseWasLostWhileAMissionWasLoadingWorksAtOnce) {
