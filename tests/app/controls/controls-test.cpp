@@ -1,6 +1,8 @@
 // Matches are played with gamepads and on moved keys; a mouse pays nothing for either.
 #include <gmock/gmock.h>
 
+#include <set>
+
 #include "app/controls/input/dispatch.h"
 #include "app/controls/input/match-hotkeys.h"
 #include "app/controls/pad/pad-pointer.h"
@@ -46,6 +48,7 @@
 #include "support/virtual-display.h"
 #include "ui/controls/keyboard-file.h"
 #include "ui/dialogs/dialog-stack.h"
+#include "ui/gadgets/gadget-kinds.h"
 #include "windowed-game.h"
 
 using namespace zq;
@@ -183,6 +186,31 @@ TEST(PadControls, APlainPadThatWasThereFromTheStartWalksTheMenus) {
   while (layout.at(static_cast<std::size_t>(frontend_focus(run.runtime))).common.name != "CANCEL");
   run.press(PadButton::south);
   EXPECT_EQ(run.runtime.state.screen, Screen::single_player);
+}
+
+// Not to the lists, texts and pictures between them.
+TEST(PadControls, TheDPadLeadsRoundTheButtonsOfAMenu) {
+  WindowedGame game;
+  PadRun run{*game.runtime};
+  start_gamepads();
+  run.pad = &run.xbox;
+  run.xbox.attach();
+  run.step(16, 3);
+  for (const auto& [screen, buttons] :
+       {std::pair{Screen::briefing, 3u}, {Screen::load_game, 2u}, {Screen::map_selection, 2u}}) {
+    load(run.runtime, screen);
+    for (const PadButton way :
+         {PadButton::dpad_up, PadButton::dpad_right, PadButton::dpad_down, PadButton::dpad_left}) {
+      std::set<std::string> reached;
+      for (u32 i = 0; i < buttons; ++i) {
+        run.press(way);
+        const i32 focus = frontend_focus(run.runtime);
+        const auto& gadget = frontend_view(run.runtime).resources.layout.at(static_cast<std::size_t>(focus)).common;
+        if (gadget.id == ui::gui_layout::kinds::button) reached.insert(gadget.name);
+      }
+      EXPECT_EQ(reached.size(), buttons) << "screen " << static_cast<int>(screen) << " with " << static_cast<int>(way);
+    }
+  }
 }
 
 TEST_F(PluggedDeck, APressesTheButtonOfTheMatchsMenuThatHasTheFocus) {
