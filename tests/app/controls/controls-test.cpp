@@ -1,15 +1,19 @@
 // Matches are played with gamepads and on moved keys; a mouse pays nothing for either.
 #include <gmock/gmock.h>
 
+#include <set>
+
 #include "app/controls/input/dispatch.h"
 #include "app/controls/input/match-hotkeys.h"
 #include "app/controls/pad/pad-pointer.h"
 #include "app/controls/touch/fingers/control-taps.h"
+#include "app/controls/touch/fingers/radial-orders.h"
 #include "app/controls/touch/made-input.h"
 #include "app/controls/touch/sheet-gadgets.h"
 #include "app/controls/touch/touch-state.h"
 #include "app/core/window/sdl-start.h"
 #include "app/drawing/output/render.h"
+#include "app/match/battle-panels/unit-info.h"
 #include "app/match/console/chat-line.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
@@ -44,6 +48,7 @@
 #include "support/virtual-display.h"
 #include "ui/controls/keyboard-file.h"
 #include "ui/dialogs/dialog-stack.h"
+#include "ui/gadgets/gadget-kinds.h"
 #include "windowed-game.h"
 
 using namespace zq;
@@ -183,6 +188,31 @@ TEST(PadControls, APlainPadThatWasThereFromTheStartWalksTheMenus) {
   EXPECT_EQ(run.runtime.state.screen, Screen::single_player);
 }
 
+// Not to the lists, texts and pictures between them.
+TEST(PadControls, TheDPadLeadsRoundTheButtonsOfAMenu) {
+  WindowedGame game;
+  PadRun run{*game.runtime};
+  start_gamepads();
+  run.pad = &run.xbox;
+  run.xbox.attach();
+  run.step(16, 3);
+  for (const auto& [screen, buttons] :
+       {std::pair{Screen::briefing, 3u}, {Screen::load_game, 2u}, {Screen::map_selection, 2u}}) {
+    load(run.runtime, screen);
+    for (const PadButton way :
+         {PadButton::dpad_up, PadButton::dpad_right, PadButton::dpad_down, PadButton::dpad_left}) {
+      std::set<std::string> reached;
+      for (u32 i = 0; i < buttons; ++i) {
+        run.press(way);
+        const i32 focus = frontend_focus(run.runtime);
+        const auto& gadget = frontend_view(run.runtime).resources.layout.at(static_cast<std::size_t>(focus)).common;
+        if (gadget.id == ui::gui_layout::kinds::button) reached.insert(gadget.name);
+      }
+      EXPECT_EQ(reached.size(), buttons) << "screen " << static_cast<int>(screen) << " with " << static_cast<int>(way);
+    }
+  }
+}
+
 TEST_F(PluggedDeck, APressesTheButtonOfTheMatchsMenuThatHasTheFocus) {
   const auto press = [&](std::initializer_list<PadButton> buttons) {
     for (const PadButton button : buttons) run.press(button);
@@ -190,6 +220,21 @@ TEST_F(PluggedDeck, APressesTheButtonOfTheMatchsMenuThatHasTheFocus) {
   press({PadButton::start, PadButton::dpad_up, PadButton::south});
   ASSERT_TRUE(match_menu_shown(run.runtime));
   EXPECT_EQ(run.runtime.menus.get()->level, MatchMenuLevel::exit_menu);
+}
+
+TEST_F(PluggedDeck, BClosesTheUnitInformationBeforeItClearsAnything) {
+  Runtime& runtime = run.runtime;
+  touch_dispatch_access::show_unit_info(runtime);
+  run.press(PadButton::start);
+  run.press(PadButton::east);
+  EXPECT_TRUE(unit_info_open(runtime) && !match_menu_shown(runtime)) << "the menu lay over it";
+  arm_match_command(runtime, "MOVE", false);
+  run.press(PadButton::east);
+  EXPECT_TRUE(!unit_info_open(runtime) && command_armed(runtime));
+  run.press(PadButton::east);
+  EXPECT_TRUE(!command_armed(runtime) && run.selected(run.commander));
+  run.press(PadButton::east);
+  EXPECT_FALSE(run.any_selected());
 }
 
 TEST_F(PluggedDeck, AButtonWhoseReleaseWasLostWhileAMissionWasLoadingWorksAtOnce) {

@@ -253,6 +253,26 @@ TEST_P(FingersInAMatch, OnlyMoveTheViewAndTheClockBesideTheMenu) {
   EXPECT_EQ(queue_text(run.queue_of(run.troopers[0])), "[]");
 }
 
+TEST_P(FingersInAMatch, PressNothingInTheMenuWhenTheyPinch) {
+  show_match_pause_menu(runtime);
+  run.step();
+  const FramePoint button = dialog_button(runtime, "OK"), beside = button + FramePoint{200, 0} * run.density;
+  const FramePoint step = FramePoint{12, 0} * run.density;
+  for (const auto& [first, second] : {std::pair{button, beside}, {beside, button}, {button, button}}) {
+    for (const bool both_move : {true, false}) {
+      const u64 fingers[] = {run.put_down(first), run.put_down(second)};
+      run.move(fingers[0], first - step);
+      if (both_move) run.move(fingers[1], second + step);
+      for (const u64 finger : fingers) run.lift(finger);
+      ASSERT_TRUE(match_menu_shown(runtime));
+    }
+  }
+  const u64 resting = run.put_down(beside);
+  run.tap(button);
+  EXPECT_FALSE(match_menu_shown(runtime));
+  run.lift(resting);
+}
+
 TEST_P(FingersInAMatch, ReachTheMenuThatHasComeOverTheirRing) {
   run.begin_with(run.troopers[0]);
   run.hold_release(run.ground_beside(run.troopers[0], 0, -96));

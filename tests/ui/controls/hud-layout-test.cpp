@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <vector>
+
 #include "ui/touch/hud-texts.h"
 
 using namespace zq;
@@ -163,6 +165,28 @@ TEST(TouchLayout, NorDoTheDrawersPicturesHideWhatTheyAre) {
           const ControlRect* control = frame.find(of_heading);
           ASSERT_FALSE(control && overlap(tip, control->rect)) << "on the drawer's heading";
         }
+      }
+    }
+  });
+}
+
+TEST(TouchLayout, NorDoTheButtonsOfTheSheetMore) {
+  on_every_screen([](const Viewport& view) {
+    if (!view.phone) return;
+    for (const u8 orders : {0, 4, 8}) {
+      HudState hud = busy_hud(view);
+      hud.sheet = Sheet::more;
+      hud.more_orders = orders;
+      const Frame frame = lay_out(view, hud);
+      std::vector<Rect> held(frame.more_cells.all().begin(), frame.more_cells.all().end());
+      held.push_back(frame.find(Control::more_action)->rect);
+      for (const Rect& button : held) {
+        hud.tip = {"what it does", {middle(button).x, button.y}, 1};
+        const Rect tip = lay_out(view, hud).tip;
+        EXPECT_TRUE(holds(view.safe_area(), tip));
+        for (const Rect& picture : frame.more_cells.all()) EXPECT_FALSE(overlap(tip, picture)) << orders << " orders";
+        for (const Rect& picture : {frame.top_bar, frame.minimap}) EXPECT_FALSE(overlap(tip, picture));
+        EXPECT_FALSE(view.scale == 1 && orders < 8 && overlap(tip, held.back())) << "there is room elsewhere";
       }
     }
   });

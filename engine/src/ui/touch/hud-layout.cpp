@@ -101,11 +101,17 @@ std::optional<Rect> beside(const Rect& tip, std::span<const Rect> pictures, cons
 
 // The game's own pictures are drawn over it.
 Rect place_tip(const Viewport& view, const Frame& frame, Point at) {
-  Rect drawer = frame.drawer_area;
-  if (!empty(drawer)) drawer = {frame.sheet.x, frame.sheet.y, frame.sheet.width, bottom(drawer) - frame.sheet.y};
   const Rect column{0, 0, view.phone ? 0 : view.side_width, view.height}, tip = tip_rect(view, at);
-  const std::array pictures{drawer, column, frame.top_bar, frame.minimap};
-  return beside(tip, pictures, view.safe_area(), view.pt(8)).value_or(tip);
+  const auto beside_sheet = [&](i32 top, i32 end) {
+    const Rect sheet{frame.sheet.x, top, frame.sheet.width, end - top};
+    const std::array pictures{sheet, column, frame.top_bar, frame.minimap};
+    return beside(tip, pictures, view.safe_area(), view.pt(8));
+  };
+  const auto more = frame.more_cells.all();
+  if (more.empty()) return beside_sheet(frame.sheet.y, bottom(frame.drawer_area)).value_or(tip);
+  // The two buttons below those pictures are covered only where no other place is free.
+  const auto free = beside_sheet(more.front().y, bottom(frame.sheet));
+  return free ? *free : beside_sheet(more.front().y, bottom(more.back())).value_or(tip);
 }
 
 }  // namespace

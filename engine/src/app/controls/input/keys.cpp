@@ -6,6 +6,7 @@
 
 #include "app/controls/input/frontend-pointer.h"
 #include "app/controls/input/match-hotkeys.h"
+#include "app/controls/pad/pad-pointer.h"
 #include "app/core/runtime/runtime.h"
 #include "app/screens/campaign/briefing.h"
 #include "app/screens/campaign/campaign-panels.h"
@@ -47,9 +48,15 @@ void note_typed_character(Runtime& runtime, const SDL_KeyboardEvent& key) {
   record_typed_key(runtime, static_cast<u8>(typed >= 'a' && typed <= 'z' ? typed - 'a' + 'A' : typed));
 }
 
-// The arrows leave a list or a surface alone.
+bool campaign_lists_open(const Runtime& runtime) {
+  return runtime.state.screen == Screen::new_campaign || runtime.state.screen == Screen::any_mission;
+}
+
+// The arrows leave a list or a surface alone. Those of a gamepad would be stuck there, so they lead on, and to nothing
+// that it can't press.
 bool move_focus(Runtime& runtime, const SDL_KeyboardEvent& key) {
-  const bool plain = frontend_focus(runtime) < 0 || button_focused(runtime);
+  const bool pad = key.which == pad_access::pad_input_id;
+  const bool plain = pad || frontend_focus(runtime) < 0 || button_focused(runtime);
   FocusDirection direction;
   if (key.key == SDLK_TAB) {
     direction = (key.mod & SDL_KMOD_SHIFT) ? FocusDirection::previous : FocusDirection::next;
@@ -64,7 +71,10 @@ bool move_focus(Runtime& runtime, const SDL_KeyboardEvent& key) {
   } else {
     return false;
   }
-  move_frontend_focus(runtime, direction);
+  for (std::size_t i = 0; i < frontend_view(runtime).resources.layout.size(); ++i) {
+    move_frontend_focus(runtime, direction);
+    if (!pad || button_focused(runtime) || campaign_lists_open(runtime)) break;
+  }
   rebuild_surface(runtime);
   return true;
 }
@@ -87,10 +97,6 @@ bool spells_hidden_word(Runtime& runtime) {
   const FrontendView& view = frontend_view(runtime);
   return view.typed_keys == TypedKeys::single_player_code && offers_any_mission(runtime) &&
          ui::campaign::goes_on_with_cheat_code({reinterpret_cast<const char*>(view.typed.data()), view.typed.size()});
-}
-
-bool campaign_lists_open(const Runtime& runtime) {
-  return runtime.state.screen == Screen::new_campaign || runtime.state.screen == Screen::any_mission;
 }
 
 bool press_frontend_quick_key(Runtime& runtime, const SDL_KeyboardEvent& key) {

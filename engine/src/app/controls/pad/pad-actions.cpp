@@ -131,7 +131,7 @@ void clear(Runtime& runtime) {
   if (chat_open(runtime) || (runtime.sdl.window && SDL_TextInputActive(runtime.sdl.window))) {
     return send_key(runtime, SDLK_ESCAPE);
   }
-  clear_or_cancel_match_command(runtime);
+  unit_info_open(runtime) ? press_unit_info_done(runtime) : clear_or_cancel_match_command(runtime);
 }
 
 void select_same_type(Runtime& runtime) {

@@ -137,6 +137,17 @@ void take_back_fingers(Runtime& runtime) {
   }
 }
 
+// Who pinches presses nothing in the match's menu, though a finger has come down there.
+void take_back_pinched_menu(Runtime& runtime) {
+  const auto& fingers = touch_state(runtime).fingers;
+  if (touch_finger_count(runtime) < 2 || std::ranges::none_of(fingers, &ClaimedFinger::travelled) ||
+      !match_menu_on_top(runtime))
+    return;
+  for (std::size_t slot = 0; slot < fingers.size(); ++slot) {
+    if (fingers[slot].claim == FingerClaim::frontend) take_back(runtime, slot);
+  }
+}
+
 bool take_finger(Runtime& runtime, const SDL_Event& event, FingerPhase phase, bool& running) {
   if (!of_touch_screen(runtime, event.tfinger.touchID)) return false;
   note_first_finger(runtime);
@@ -146,6 +157,7 @@ bool take_finger(Runtime& runtime, const SDL_Event& event, FingerPhase phase, bo
   if (phase == FingerPhase::down && slot) take_back(runtime, *slot);  // its lift was lost
   if (phase == FingerPhase::down) land(runtime, sample);
   if (phase != FingerPhase::down && slot) follow(runtime, *slot, phase, sample);
+  if (phase == FingerPhase::move) take_back_pinched_menu(runtime);
   return true;
 }
 

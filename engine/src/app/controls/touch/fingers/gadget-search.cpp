@@ -106,11 +106,14 @@ FramePoint on_multiplayer_button(FramePoint point, f32 reach) {
   return near && is_multiplayer_button(near->gadget) ? near->at : point;
 }
 
+bool match_menu_on_top(Runtime& runtime) {
+  return match_menu_shown(runtime) && ui::frontend_dialogs::dialog_count() == runtime.menus.get()->end &&
+         !engine_settings_dialog(runtime);
+}
+
 FramePoint on_menu_button(Runtime& runtime, FramePoint point) {
-  const MatchMenus* menus = runtime.menus.get();
-  const bool on_top = match_menu_shown(runtime) && ui::frontend_dialogs::dialog_count() == menus->end;
   const ui::frontend_dialogs::Dialog* menu = ui::frontend_dialogs::dialog_top();
-  if (!menu || !on_top || engine_settings_dialog(runtime)) return point;
+  if (!menu || !match_menu_on_top(runtime)) return point;
   const auto& layout = menu->resources.layout;
   const auto& panel = menu->root().common;
   const f64 scale = match_dialog_scale(runtime, *menu);

@@ -18,7 +18,8 @@ struct NearGadget {
 };
 std::optional<NearGadget> nearest_gadget(Runtime&, FramePoint point, bool frontend);
 FramePoint on_multiplayer_button(FramePoint point, f32 reach);  // in pixels
-FramePoint on_menu_button(Runtime&, FramePoint point);          // of a match's menu, while nothing lies over it
+bool match_menu_on_top(Runtime&);                               // or a panel that it has opened
+FramePoint on_menu_button(Runtime&, FramePoint point);          // while that menu is on top
 
 // On a unit that has just been missed, else the point itself. The game's pointer is left there.
 FramePoint fat_finger_point(Runtime&, FramePoint point);
