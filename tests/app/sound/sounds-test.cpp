@@ -83,7 +83,7 @@ TEST_F(ProgramSounds, TheMenuHasItsLoopOnceThereIsADevice) {
   EXPECT_TRUE(heard());
 }
 
-TEST_F(ProgramSounds, WithSoundsOffNeitherTheMenuNorABriefingIsHeard) {
+TEST_F(ProgramSounds, WithSoundsOffNeitherTheMenuItsButtonsNorABriefingIsHeard) {
   app::Runtime runtime{options(), assets, {}, nullptr, nullptr, nullptr};
   app::start_menu_music(runtime);
   auto settings = app::engine_settings_state(runtime).settings;
@@ -91,6 +91,7 @@ TEST_F(ProgramSounds, WithSoundsOffNeitherTheMenuNorABriefingIsHeard) {
   app::apply_engine_settings(runtime, settings);
   EXPECT_FALSE(heard());
   app::start_menu_music(runtime);
+  app::play_interface_sound(runtime, "BigButton");
   app::play_briefing_narration(runtime, app::interface_sound_resource(runtime, "BigButton"), 0);
   EXPECT_FALSE(heard()) << "at the next start";
   settings.game_options.sound_mode = 1;

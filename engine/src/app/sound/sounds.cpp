@@ -78,7 +78,7 @@ const char* sound_file(const Sounds& sounds, std::string_view name) {
 
 void play_interface_sound(Runtime& runtime, std::string_view name) {
   if (const Sounds* all = runtime.sounds.get(); all && all->on_interface_sound) all->on_interface_sound(name);
-  if (runtime.options.mute) return;
+  if (runtime.options.mute || !sounds_on(runtime)) return;
   Sounds& all = sounds(runtime);
   const auto selection = audio::game_audio::select(all.registry, name, false, interface_playback(runtime.options));
   std::string error;
