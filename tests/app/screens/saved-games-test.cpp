@@ -105,6 +105,14 @@ struct SavedGames : testing::Test, QuietProgram {
     send_check_pointer(*runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, at, SDL_BUTTON_LEFT, 2);
     send_check_pointer(*runtime, SDL_EVENT_MOUSE_BUTTON_UP, at, SDL_BUTTON_LEFT, 2);
   }
+  void hold(SDL_Keycode key) {  // since before the top dialog opened
+    bool running = true;
+    SDL_Event event{};
+    event.type = SDL_EVENT_KEY_DOWN;
+    event.key.key = key;
+    event.key.repeat = true;
+    dispatch_event(*runtime, event, running);
+  }
   std::size_t saved() { return ui::frontend::savegame_build_list(save_roots(*runtime)).size(); }
 };
 
@@ -232,6 +240,11 @@ TEST_F(SavedGames, TheWayThroughACampaignIsKept) {
   open_load_dialog(*runtime);
   press("CANCEL");
   open_load_dialog(*runtime);
+  draw();
+  for (const SDL_Keycode key : {SDLK_RETURN, SDLK_KP_ENTER, SDLK_SPACE}) {
+    hold(key);
+    ASSERT_TRUE(load_dialog_open(*runtime)) << SDL_GetKeyName(key) << " has pressed the menu's button only";
+  }
   press("LOAD");
   EXPECT_EQ(runtime->state.screen, Screen::briefing) << runtime->state.status_text;
   EXPECT_EQ(campaign().selected_mission, next);

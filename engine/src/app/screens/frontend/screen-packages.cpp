@@ -32,12 +32,14 @@ bool pointer_event(const SDL_Event& event) {
          event.type == SDL_EVENT_MOUSE_BUTTON_UP || event.type == SDL_EVENT_MOUSE_WHEEL;
 }
 
-// A key that is still held from what was pressed before is no answer to a question.
+// A key that is still held from what was pressed before is no answer to a question, and presses no button of a panel.
 bool answers_unasked(const SDL_Event& event) {
   namespace dialogs = ui::frontend_dialogs;
   const dialogs::Dialog* dialog = dialogs::dialog_top();
-  return event.type == SDL_EVENT_KEY_DOWN && event.key.repeat && dialog &&
-         dialog->kind == dialogs::DialogKind::question;
+  if (event.type != SDL_EVENT_KEY_DOWN || !event.key.repeat || !dialog) return false;
+  const SDL_Keycode key = event.key.key;
+  const bool presses = key == SDLK_RETURN || key == SDLK_KP_ENTER || key == SDLK_SPACE;
+  return dialog->kind == dialogs::DialogKind::question || (dialog->kind == dialogs::DialogKind::panel && presses);
 }
 
 bool read_input(Runtime& runtime, const SDL_Event& event, ScreenInput& input) {
