@@ -22,6 +22,9 @@ bool is_enter(const SDL_KeyboardEvent& key) { return key.key == SDLK_RETURN || k
 
 bool is_letter(const SDL_KeyboardEvent& key) { return key.key >= SDLK_A && key.key <= SDLK_Z; }
 
+// The blank and the quick keys. What they write comes as text, too.
+bool presses_buttons(const SDL_KeyboardEvent& key) { return is_enter(key) || key.key == SDLK_SPACE || is_letter(key); }
+
 // The question that the window's button asks. Keys that were in use then, like Space and the arrows, must not answer.
 bool interrupts_battle(const MatchMenus& menus) { return menus.opened_by_close && !menus.menu_shown_before_close; }
 
@@ -33,7 +36,7 @@ bool names_escape_button(const dialogs::Dialog* dialog) {
 // A key that is held must not press its way through one panel after another.
 bool presses_again(const SDL_KeyboardEvent& key, bool panel_on_top) {
   if (!key.repeat) return false;
-  if (is_enter(key) || key.key == SDLK_ESCAPE) return true;
+  if (presses_buttons(key) || key.key == SDLK_ESCAPE) return true;
   return panel_on_top && key.key != SDLK_UP && key.key != SDLK_DOWN && key.key != SDLK_LEFT && key.key != SDLK_RIGHT;
 }
 
