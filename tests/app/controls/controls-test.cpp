@@ -301,6 +301,30 @@ TEST_F(PluggedDeck, APressOnTheRadarWhoseReleaseWasLostLetsGoOfTheView) {
   EXPECT_EQ(run.camera(), before);
 }
 
+TEST_F(PluggedDeck, AnswersTheQuestionOfTheWindowButNotWithTheStickThatMovesTheMap) {
+  const auto close = [&] {
+    bool running = true;
+    SDL_Event event{};
+    event.type = SDL_EVENT_WINDOW_CLOSE_REQUESTED;
+    dispatch_event(run.runtime, event, running);
+    ASSERT_TRUE(match_question_open(run.runtime));
+  };
+  run.deck.set_stick(Side::left, {1, 0});
+  run.step(16, 3);
+  close();
+  run.step(16, 3);
+  run.press(PadButton::south);
+  EXPECT_FALSE(match_question_open(run.runtime));
+  EXPECT_FALSE(run.runtime.state.quit);
+  run.deck.set_stick(Side::left, {});
+  run.step();
+
+  close();
+  run.press(PadButton::dpad_right);
+  run.press(PadButton::south);
+  EXPECT_TRUE(run.runtime.state.quit);
+}
+
 TEST_F(PluggedDeck, OnlyALongHoldDestroysAUnit) {
   for (const i32 tenths : {8, 11}) {
     run.begin_with(run.troopers[0]);

@@ -3,6 +3,7 @@
 
 #include "app/controls/pad/pad-state.h"
 #include "app/drawing/output/render.h"
+#include "app/files/user-folder/player-folder.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/match-menus.h"
@@ -68,6 +69,19 @@ TEST_F(PauseMenu, KeysLeadBackFromEveryPanel) {
     EXPECT_EQ(match_clock_steps(*runtime), panels().empty());
     resume_match_pause(*runtime);
   }
+}
+
+TEST_F(PauseMenu, AKeyThatIsHeldOnLoadGameLoadsNone) {
+  ASSERT_TRUE(save_match_game(*runtime, save_roots(*runtime).saves / "one.SAV", "one", 1));
+  tap(SDLK_F2);
+  press({"LOADGAME"});
+  const std::string before = panels();
+  for (const SDL_Keycode key : {SDLK_SPACE, SDLK_O, SDLK_RETURN}) {
+    tap(key, true);
+    EXPECT_EQ(panels(), before) << SDL_GetKeyName(key);
+  }
+  tap(SDLK_SPACE);
+  EXPECT_EQ(panels(), "");
 }
 
 TEST_F(PauseMenu, SomeKeysOfTheMatchStillWork) {

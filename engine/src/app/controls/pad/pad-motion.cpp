@@ -13,6 +13,7 @@
 #include "app/core/clocks/frame-pacer.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/side-column/hud-pages.h"
+#include "app/match/menus/menu-keys.h"
 #include "app/match/placing/build-tool.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/camera/match-camera.h"
@@ -78,7 +79,8 @@ void move_stick_cursor(Runtime& runtime, std::span<const Vec2> targets) {
 
 void steer_menus(Runtime& runtime) {
   PadState& state = pad_state(runtime);
-  const Vec2 way = dominant_direction(stick(state, engine_settings(runtime), Side::left), 0.5f);
+  const Vec2 pushed = question_interrupts_battle(runtime) ? Vec2{} : stick(state, engine_settings(runtime), Side::left);
+  const Vec2 way = dominant_direction(pushed, 0.5f);
   const Action step = way.x != 0 ? (way.x < 0 ? Action::menu_left : Action::menu_right)
                                  : (way.y < 0 ? Action::menu_up : Action::menu_down);
   for (u32 steps = state.stick_repeat.steps(way, now_ms(runtime)); steps > 0; --steps) menu_step(runtime, step);

@@ -4,6 +4,7 @@
 
 #include "app/controls/input/match-hotkeys.h"
 #include "app/controls/input/match-pointer.h"
+#include "app/controls/pad/pad-pointer.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/metal/metal-view.h"
 #include "app/match/menus/pause-menu.h"
@@ -22,8 +23,8 @@ bool is_enter(const SDL_KeyboardEvent& key) { return key.key == SDLK_RETURN || k
 
 bool is_letter(const SDL_KeyboardEvent& key) { return key.key >= SDLK_A && key.key <= SDLK_Z; }
 
-// The question that the window's button asks. Keys that were in use then, like Space and the arrows, must not answer.
-bool interrupts_battle(const MatchMenus& menus) { return menus.opened_by_close && !menus.menu_shown_before_close; }
+// The blank and the quick keys. What they write comes as text, too.
+bool presses_buttons(const SDL_KeyboardEvent& key) { return is_enter(key) || key.key == SDLK_SPACE || is_letter(key); }
 
 bool names_escape_button(const dialogs::Dialog* dialog) {
   const auto* panel = dialog ? std::get_if<ui::gui_layout::PanelFields>(&dialog->root().fields) : nullptr;
@@ -33,7 +34,7 @@ bool names_escape_button(const dialogs::Dialog* dialog) {
 // A key that is held must not press its way through one panel after another.
 bool presses_again(const SDL_KeyboardEvent& key, bool panel_on_top) {
   if (!key.repeat) return false;
-  if (is_enter(key) || key.key == SDLK_ESCAPE) return true;
+  if (presses_buttons(key) || key.key == SDLK_ESCAPE) return true;
   return panel_on_top && key.key != SDLK_UP && key.key != SDLK_DOWN && key.key != SDLK_LEFT && key.key != SDLK_RIGHT;
 }
 
@@ -61,7 +62,8 @@ bool take_match_menu_event(Runtime& runtime, const SDL_Event& event) {
   const bool command = key.mod & (SDL_KMOD_CTRL | SDL_KMOD_ALT | SDL_KMOD_GUI);
   if (command && (is_enter(key) || key.key == SDLK_SPACE)) return true;  // which presses no button
   if (is_enter(key)) return false;
-  if (interrupts_battle(menus) && !is_letter(key) && key.key != SDLK_ESCAPE) return true;
+  const bool pad = key.which == pad_access::pad_input_id;  // it has no letters
+  if (question_interrupts_battle(runtime) && !pad && !is_letter(key) && key.key != SDLK_ESCAPE) return true;
   if (key.key == SDLK_TAB && team_panel_open(runtime)) {
     toggle_team_menu(runtime);
     return true;
@@ -82,6 +84,11 @@ bool enter_match_menu(Runtime& runtime) {
   if (!match_question_open(runtime)) return false;
   activate_pause_gadget(runtime, "CHOICE2");
   return true;
+}
+
+bool question_interrupts_battle(const Runtime& runtime) {
+  const MatchMenus* menus = runtime.menus.get();
+  return menus && menus->opened_by_close && !menus->menu_shown_before_close;
 }
 
 }  // namespace zq::app

@@ -13,4 +13,7 @@ bool take_match_menu_event(Runtime&, const SDL_Event& event);  // before dialogs
 void escape_match_menu(Runtime&);  // answers No, or goes on playing
 bool enter_match_menu(Runtime&);   // answers No; false when nothing is asked
 
+// The question that the window's button asks. What was in use then, like Space and the arrows, must not answer.
+bool question_interrupts_battle(const Runtime&);
+
 }  // namespace zq::app
