@@ -67,10 +67,11 @@ void report_float_control_change(void*, const FloatControl& found, const FloatCo
       static_cast<unsigned long long>(expected.extra));
 }
 
-void report_fatal(const std::string& text) {
+// In the log, and to the player: in his terminal, or else in a message.
+void tell(Notice notice, const std::string& text) {
   const std::string line = "zaqmire: " + text + "\n";
   if (!platform::log_files::current_file().empty()) std::fputs(line.c_str(), stderr);
-  if (!platform::log_files::write_to_terminal(line) && !nobody_watches) show_message(Notice::error, text);
+  if (!platform::log_files::write_to_terminal(line) && !nobody_watches) show_message(notice, text);
 }
 
 // A path that is too long gets an explanation that the system doesn't give.
@@ -140,9 +141,9 @@ int start(int argument_count, char** arguments, std::span<const RegisteredExtens
     return print_mod_profile(options.mod_file, options.mod_dir.empty() ? options.game_dir : options.mod_dir,
                              options.accept_unimplemented_hacks, stdout, stderr);
   }
-  if (!options.load_file.empty() && !options.headless_check)
-    std::fputs("warning: --load loads a game only with --headless-check\n", stderr);
   begin_log(options);
+  if (!options.load_file.empty() && !options.headless_check)
+    tell(Notice::warning, "--load loads a game only with --headless-check");
   if (!options.preferences_file) set_aside_damaged_preferences();
   const RunningCopy running_copy = take_part_of_running_copy(options);
   if (running_copy.handed_over) {
@@ -168,7 +169,7 @@ int program_entry(int argument_count, char** arguments, std::span<const Register
   try {
     return start(argument_count, arguments, extensions);
   } catch (const std::exception& error) {
-    report_fatal(fatal_text(error));
+    tell(Notice::error, fatal_text(error));
     return 1;
   }
 }
