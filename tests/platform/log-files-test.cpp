@@ -180,6 +180,7 @@ TEST(LogFiles, OnlyWhoeverCollectsTheOutputDoesWithoutThem) {
   size = sizeof name;
   ASSERT_EQ(getsockname(journal, address, &size) | connect(errors, address, size), 0);
   EXPECT_EQ(read_by_somebody(errors), 0);
+  EXPECT_EQ(read_by_somebody(open("/dev/null", O_WRONLY)), 0);
   close(errors);
   close(journal);
 }

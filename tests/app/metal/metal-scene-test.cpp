@@ -150,6 +150,21 @@ TEST_F(MetalMatch, AProjectileThatTheRendererDoesNotKnowIsDrawnFromItsOwnModel) 
   EXPECT_EQ(state().scene.instances.back().model, known.model);
 }
 
+TEST_F(MetalMatch, NeitherLineOfALaserHidesTheOther) {
+  spawn("FXATOWR", 0, -100, 0);
+  spawn("CORAK", 1, 60, 0);
+  std::vector<LineDraw> lines;
+  for (int tick = 0; tick < 400 && lines.empty(); ++tick) {
+    ticks(1);
+    draw();
+    std::ranges::copy_if(match_models(*runtime).draws.lines, std::back_inserter(lines), &LineDraw::in_world);
+  }
+  ASSERT_EQ(lines.size(), 2u);
+  EXPECT_NE(lines[0].colour, lines[1].colour);
+  const f32 apart = length(scene_point(lines[0].from) - scene_point(lines[1].from)), width_of_a_beam = 1;
+  EXPECT_EQ(apart, width_of_a_beam);
+}
+
 TEST_F(MetalMatch, ABattleShowsItsFireAndIsTheSameDrawnOrNot) {
   Undrawn twin;
   spawn_combat_armies(*runtime, 12);

@@ -100,6 +100,34 @@ TEST_F(Program, SaysWhyItCannotStart) {
   }
 }
 
+TEST_F(Program, TellsAPlayerWithoutATerminalInAMessageAndNobodyElse) {
+  // SDL leaves its messages to a program of this name.
+  const fs::path messages = folder / "zenity";
+  write(messages, "#!/bin/sh\n[ \"$1\" = --version ] && echo 4.0 || echo \"$*\" >>\"$0.log\"\n");
+  fs::permissions(messages, fs::perms::owner_all);
+  const std::string home = folder.path().string();
+  const struct {
+    std::string environment, arguments, told;
+  } cases[] = {
+      {"", "--nonsense", "unknown option: --nonsense"},
+      {"", "--load a.sav --game-dir none", "--load loads a game only with --headless-check"},
+      {"CI=1", "--nonsense", ""},
+      {"CI=1", "--game-dir none", ""},
+      {"", "--nonsense --headless-check", ""},
+  };
+  for (const auto& c : cases) {
+    EXPECT_FALSE(test::run("env -u CI -u DISPLAY -u WAYLAND_DISPLAY -u SDL_VIDEO_DRIVER -u XDG_DATA_HOME HOME=" + home +
+                           " PATH=" + home + ":$PATH " + c.environment + " " +
+                           (test::program_folder() / "HalveksBrunmark").string() + " " + c.arguments +
+                           " >/dev/null 2>&1"));
+    const auto log = test::read_file(messages.string() + ".log");
+    const std::string told{log.begin(), log.end()};
+    EXPECT_EQ(told.empty(), c.told.empty()) << c.environment << c.arguments << told;
+    EXPECT_TRUE(holds(told, c.told)) << c.arguments << told;
+    fs::remove(messages.string() + ".log");
+  }
+}
+
 TEST_F(Program, DoesNotPlayWhereNobodyCanSeeIt) {
   unsetenv("CI");
   unsetenv("DISPLAY");

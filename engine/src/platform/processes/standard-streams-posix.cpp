@@ -41,8 +41,10 @@ void close_terminal(int descriptor) {
   if (descriptor >= 0) close(descriptor);
 }
 
-// Its socket has a name. Those between a program and what it has started, and reads, have none.
-bool errors_go_to_journal() {
+// The journal's socket has a name. Those between a program and what it has started, and reads, have none.
+bool errors_are_unread() {
+  struct stat status;
+  if (fstat(STDERR_FILENO, &status) != 0 || (S_ISCHR(status.st_mode) && !isatty(STDERR_FILENO))) return true;
   sockaddr_storage reader;
   socklen_t size = sizeof reader;
   return getpeername(STDERR_FILENO, reinterpret_cast<sockaddr*>(&reader), &size) == 0 && size > sizeof(sa_family_t);

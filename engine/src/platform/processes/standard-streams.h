@@ -12,7 +12,7 @@ bool move_standard_streams(std::FILE* file);
 
 int keep_terminal();  // a descriptor of the terminal behind standard error, or -1 when there is none
 void close_terminal(int descriptor);
-bool errors_go_to_journal();  // the system's own, as desktops start programs: no player looks there
+bool errors_are_unread();  // they go nowhere, or to the system's journal, as desktops start programs
 bool write_unbuffered(int descriptor, std::string_view text);
 
 }  // namespace zq::platform

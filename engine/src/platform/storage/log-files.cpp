@@ -236,7 +236,7 @@ bool write_to_terminal(std::string_view text) {
   if (log.active) return log.terminal >= 0 && write_unbuffered(log.terminal, text);
   std::fwrite(text.data(), 1, text.size(), stderr);
   std::fflush(stderr);
-  return !errors_go_to_journal();
+  return !errors_are_unread();
 }
 
 fs::path current_file() { return state().file; }

@@ -2,6 +2,7 @@
 
 #include <SDL3/SDL.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <exception>
@@ -19,6 +20,7 @@
 #include "app/files/game-files/game-files-start.h"
 #include "app/files/game-folder/chooser/native-dialogs.h"
 #include "app/files/game-folder/game-directory.h"
+#include "app/files/game-folder/game-folder-search.h"
 #include "app/files/game-folder/mods/mod-choice.h"
 #include "app/files/game-folder/mods/profile-report.h"
 #include "app/files/game-folder/path-length.h"
@@ -54,7 +56,7 @@ bool nobody_watches = false;  // so no message may wait for an answer
   } catch (const std::bad_alloc&) {
   }
   release_pointer(SDL_GetGrabbedWindow());
-  SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title, platform::out_of_memory_message, nullptr);
+  if (!nobody_watches) SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title, platform::out_of_memory_message, nullptr);
   std::_Exit(3);
 }
 
@@ -67,10 +69,11 @@ void report_float_control_change(void*, const FloatControl& found, const FloatCo
       static_cast<unsigned long long>(expected.extra));
 }
 
-void report_fatal(const std::string& text) {
+// In the log, and to the player: in his terminal, or else in a message.
+void tell(Notice notice, const std::string& text) {
   const std::string line = "zaqmire: " + text + "\n";
   if (!platform::log_files::current_file().empty()) std::fputs(line.c_str(), stderr);
-  if (!platform::log_files::write_to_terminal(line) && !nobody_watches) show_message(Notice::error, text);
+  if (!platform::log_files::write_to_terminal(line) && !nobody_watches) show_message(notice, text);
 }
 
 // A path that is too long gets an explanation that the system doesn't give.
@@ -84,8 +87,7 @@ std::string fatal_text(const std::exception& error) {
 }
 
 void begin_log(const Options& options) {
-  nobody_watches = options.headless_check || options.unattended;
-  if (nobody_watches || platform::log_files::output_captured()) return;
+  if (options.headless_check || options.unattended || platform::log_files::output_captured()) return;
   try {
     const fs::path folder = platform::preferences::data_directory() / "logs";
     if (!platform::log_files::begin(folder, {})) {
@@ -132,7 +134,11 @@ int run_passes(Options options, const Extension& extension) {
 int start(int argument_count, char** arguments, std::span<const RegisteredExtension> registered) {
   platform::preferences::set_application_folders("HalveksBrunmark", title);
   const ExtensionList extensions{registered};
+  // Before all is read, since some of it may be refused.
+  nobody_watches = unattended_run({}) || std::ranges::count(std::span{arguments, arguments + argument_count},
+                                                            std::string_view{"--headless-check"});
   Options options = parse_options(argument_count, arguments, extensions.combined());
+  nobody_watches = options.headless_check || unattended_run(options);
   const OwnFiles own_files{options, argument_count, arguments};
   if (const char* base = SDL_GetBasePath()) use_what_lies_beside_the_program(options, path_from_utf8(base));
   if (options.check_game_files) run_modes().game_files.install(options);
@@ -140,9 +146,9 @@ int start(int argument_count, char** arguments, std::span<const RegisteredExtens
     return print_mod_profile(options.mod_file, options.mod_dir.empty() ? options.game_dir : options.mod_dir,
                              options.accept_unimplemented_hacks, stdout, stderr);
   }
-  if (!options.load_file.empty() && !options.headless_check)
-    std::fputs("warning: --load loads a game only with --headless-check\n", stderr);
   begin_log(options);
+  if (!options.load_file.empty() && !options.headless_check)
+    tell(Notice::warning, "--load loads a game only with --headless-check");
   if (!options.preferences_file) set_aside_damaged_preferences();
   const RunningCopy running_copy = take_part_of_running_copy(options);
   if (running_copy.handed_over) {
@@ -168,7 +174,7 @@ int program_entry(int argument_count, char** arguments, std::span<const Register
   try {
     return start(argument_count, arguments, extensions);
   } catch (const std::exception& error) {
-    report_fatal(fatal_text(error));
+    tell(Notice::error, fatal_text(error));
     return 1;
   }
 }

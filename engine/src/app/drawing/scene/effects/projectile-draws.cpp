@@ -58,21 +58,24 @@ void add_ray(MatchModels& models, const SceneView& view, const FixedVec3& from, 
 void draw_laser(Runtime& runtime, MatchModels& models, const SceneView& view, const WeaponDef& weapon,
                 const ShotPose& pose) {
   auto from = project_match_point(view.on_scene, pose.position), to = project_match_point(view.on_scene, pose.origin);
-  const auto add_line = [&](i32 x0, i32 y0, i32 x1, i32 y1, u8 colour) {
+  // Also in the world, where the second line would otherwise hide behind the first.
+  const auto add_line = [&](i32 x0, i32 y0, i32 x1, i32 y1, u8 colour, const FixedVec3& beside) {
     const RgbColour rgb = ui_colour_rgb(runtime, colour);
-    models.draws.add(WorldDrawKind::line, LineDraw{x0, y0, x1, y1, rgb, 0, true, pose.position, pose.origin});
+    models.draws.add(WorldDrawKind::line,
+                     LineDraw{x0, y0, x1, y1, rgb, 0, true, pose.position + beside, pose.origin + beside});
   };
   if (weapon.color2) {
     // A second line beside it makes the beam two pixels wide.
+    constexpr i32 pixel = 65536;
     if (std::abs(from.y - to.y) < std::abs(from.x - to.x)) {
       if (from.x > to.x) std::swap(from, to);
-      add_line(from.x, from.y - 1, to.x, to.y - 1, weapon.color2);
+      add_line(from.x, from.y - 1, to.x, to.y - 1, weapon.color2, {0, 0, -pixel});
     } else {
       if (from.y > to.y) std::swap(from, to);
-      add_line(from.x - 1, from.y, to.x + 1, to.y, weapon.color2);
+      add_line(from.x - 1, from.y, to.x + 1, to.y, weapon.color2, {-pixel, 0, 0});
     }
   }
-  add_line(from.x, from.y, to.x, to.y, weapon.color);
+  add_line(from.x, from.y, to.x, to.y, weapon.color, {});
 }
 
 // The same in every frame of a tick.
