@@ -60,6 +60,14 @@ bool inside(const ScreenRect& box, i32 x, i32 y) {
          y >= std::min(box.top, box.bottom) && y <= std::max(box.top, box.bottom);
 }
 
+// A load that hangs out of its carrier stands for it.
+const Unit* meant_by(const WorldView& view, const VisibleLists& lists, const Unit& unit) {
+  if (free_of_carrier(view.world, unit)) return &unit;
+  const Unit* const carrier = unit_of(view.world, unit.carried_by);
+  const bool shows = !(unit.state_flags & unit_state::carried_inside);
+  return shows && carrier && unit_listed(view, lists, carrier->index) ? carrier : nullptr;
+}
+
 }  // namespace
 
 bool contains(TypeMask mask, u16 type) { return type / 32u < mask.size() && (mask[type / 32] >> type % 32 & 1); }
@@ -245,14 +253,14 @@ u16 unit_under_pointer(WorldView& view, const VisibleLists& lists, const Hooks& 
   if (inside(game_view_rect(view), x, y)) {
     i32 least = 2147418112;
     for (const u16 index : listed_units(view, lists)) {
-      const Unit& unit = world.units[index];
-      const UnitDef* const def = unit.type_index != 0 ? definition_of(world, unit) : nullptr;
-      if (!def || !free_of_carrier(world, unit)) continue;  // who carries it is meant
-      if (!hooks.pointer_hits_unit || !hooks.pointer_hits_unit(hooks.user, world, unit, x, y)) continue;
+      const Unit* const unit = meant_by(view, lists, world.units[index]);
+      const UnitDef* const def = unit && unit->type_index != 0 ? definition_of(world, *unit) : nullptr;
+      if (!def) continue;
+      if (!hooks.pointer_hits_unit || !hooks.pointer_hits_unit(hooks.user, world, world.units[index], x, y)) continue;
       const i32 size = static_cast<i32>(i64{def->box_size_x} * (def->box_size_y / 2 + def->box_size_z) / 65536);
       if (size >= least) continue;
       least = size;
-      best = index;
+      best = unit->index;
     }
   } else if (inside({lists.minimap_rect[0], lists.minimap_rect[1], lists.minimap_rect[2], lists.minimap_rect[3]}, x,
                     y)) {

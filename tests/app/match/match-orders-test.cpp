@@ -28,10 +28,12 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/health.h"
+#include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
+#include "sim/rules/features/feature-runtime.h"
 #include "view/world-view.h"
 
 using namespace zq;
@@ -232,13 +234,31 @@ TEST_F(MatchOrders, OnTheSmallMapsTheArmedCommandHolds) {
     EXPECT_FALSE(command_armed(*runtime)) << c.button;
   }
 
-  stop_orders(*runtime->match, commander);
-  ASSERT_TRUE(arm_match_command(*runtime, "REPAIR", false));
+  const std::span kinds{world().feature_defs, static_cast<std::size_t>(world().feature_def_count)};
+  const auto tree = std::ranges::find_if(kinds, [](const FeatureDef& def) { return def.energy > 0; });
+  const FixedVec3 beside{unit().x - 60 * 65536, unit().y, unit().z};
+  sim::feature_runtime::place_feature(world(), feature_host(*runtime->match),
+                                      static_cast<u32>((beside.z >> 20) * world().width_cells + (beside.x >> 20)),
+                                      static_cast<u16>(tree - kinds.begin()), nullptr, nullptr, no_player);
   view().key_state |= held_shift;
-  for (const u8 order : {u8{data::mission_types::repair_unit}, u8{0}}) {
-    EXPECT_TRUE(issue_map_orders(*runtime, friendly.place(), friendly.index)) << "else the view would move there";
-    EXPECT_EQ(first_order(), order) << "the second click takes it back";
+  const struct {
+    const char* button;
+    FixedVec3 place;
+    u16 target;
+    u8 order;
+  } taken_back[] = {{"REPAIR", friendly.place(), friendly.index, data::mission_types::repair_unit},
+                    {"RECLAIM", beside, 0, data::mission_types::reclaim}};
+  for (const auto& c : taken_back) {
+    stop_orders(*runtime->match, commander);
+    ASSERT_TRUE(arm_match_command(*runtime, c.button, false)) << c.button;
+    for (const u8 order : {c.order, u8{0}}) {
+      EXPECT_TRUE(issue_map_orders(*runtime, c.place, c.target)) << c.button << ": else the view would move there";
+      EXPECT_EQ(first_order(), order) << c.button << ": the second click takes it back";
+    }
   }
+  friendly.health = static_cast<i32>(definition_of(world(), friendly)->max_damage);
+  ASSERT_TRUE(arm_match_command(*runtime, "REPAIR", false));
+  EXPECT_FALSE(issue_map_orders(*runtime, friendly.place(), friendly.index)) << "there is nothing to repair";
 }
 
 TEST_F(MatchOrders, ABandWithACommandIsForAllInIt) {

@@ -218,6 +218,11 @@ TEST(Selection, APointerOnTheLoadFindsTheShip) {
   selection::collect_visible_units(match.view, match.lists, match.hooks);
   EXPECT_EQ(selection::unit_under_pointer(match.view, match.lists, match.hooks), ship);
 
+  match.hooks.pointer_hits_unit = [](void*, zq::World&, const zq::Unit& unit, i32, i32) { return !!unit.carried_by; };
+  EXPECT_EQ(selection::unit_under_pointer(match.view, match.lists, match.hooks), ship) << "where the load hangs out";
+  match.unit(load).state_flags |= unit_state::carried_inside;
+  EXPECT_EQ(selection::unit_under_pointer(match.view, match.lists, match.hooks), 0) << "where nothing shows";
+
   std::array<selection::MinimapDot, 2> dots{{{load, 20, 20}, {ship, 20, 20}}};
   match.lists.picks = dots;
   match.lists.pick_count = 2;

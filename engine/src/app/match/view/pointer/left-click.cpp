@@ -100,7 +100,7 @@ void aim(Runtime& runtime, OrderCommand command, f32 x, f32 y, bool queued) {
       snapped = true;
     }
   }
-  std::string text = issue_selection_orders(runtime, command, unit, ground, queued);
+  std::string text = issue_selection_orders(runtime, command, unit, ground, queued).value_or("");
   snapped = false;
   if (!text.empty()) {
     finish_issued_command(runtime);

@@ -35,10 +35,10 @@ bool issue_map_orders(Runtime& runtime, const std::optional<FixedVec3>& ground, 
     case OrderCommand::blast:
       if (target != 0) {
         const bool blasts = armed == OrderCommand::blast;
-        const bool given =
-            !issue_selection_orders(runtime, blasts ? armed : OrderCommand::attack, target, ground, queued).empty();
+        const auto given =
+            issue_selection_orders(runtime, blasts ? armed : OrderCommand::attack, target, ground, queued);
         finish_issued_command(runtime);
-        if (given) runtime.state.status_text = blasts ? "D-Gun" : "Attack";
+        if (given && !given->empty()) runtime.state.status_text = blasts ? "D-Gun" : "Attack";
         return true;
       }
       return order_at_ground(armed == OrderCommand::click ? OrderCommand::move : armed);  // wrecks there stay
@@ -48,10 +48,10 @@ bool issue_map_orders(Runtime& runtime, const std::optional<FixedVec3>& ground, 
       if (ground) place_pending_build_at(runtime, *ground, queued);
       return ground.has_value();
     default: {
-      std::string text = issue_selection_orders(runtime, armed, unit, ground, queued);
-      if (text.empty()) return queued && unit != 0;  // it may have taken an order back
+      auto text = issue_selection_orders(runtime, armed, unit, ground, queued);
+      if (!text || text->empty()) return text.has_value();
       finish_issued_command(runtime);
-      runtime.state.status_text = std::move(text);
+      runtime.state.status_text = std::move(*text);
       return true;
     }
   }

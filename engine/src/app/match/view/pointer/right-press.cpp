@@ -164,9 +164,8 @@ void handle_match_right_press(Runtime& runtime, f32 x, f32 y, std::optional<bool
   const u16 target = ground ? u16{0} : pointer_state(runtime).cursor_unit;
   const std::optional<FixedVec3> point = ground ? ground : match_world_point(runtime, x, y);
   if (target == 0 && !point) return;
-  std::string text =
-      issue_selection_orders(runtime, OrderCommand::click, target, point, queue.value_or(queueing(runtime)));
-  if (!text.empty()) runtime.state.status_text = std::move(text);
+  auto text = issue_selection_orders(runtime, OrderCommand::click, target, point, queue.value_or(queueing(runtime)));
+  if (text && !text->empty()) runtime.state.status_text = std::move(*text);
 }
 
 }  // namespace zq::app

@@ -53,8 +53,8 @@ std::string name_of(u8 kind, UnitRef target) {
 
 }  // namespace
 
-std::string issue_selection_orders(Runtime& runtime, OrderCommand command, u16 target,
-                                   const std::optional<FixedVec3>& ground, bool queued) {
+std::optional<std::string> issue_selection_orders(Runtime& runtime, OrderCommand command, u16 target,
+                                                  const std::optional<FixedVec3>& ground, bool queued) {
   if (!runtime.match || (current_extension_state(runtime) & (watching_only | input_suspended)) != 0) return {};
   Match& match = *runtime.match;
   World& world = match.world;
@@ -70,23 +70,26 @@ std::string issue_selection_orders(Runtime& runtime, OrderCommand command, u16 t
   const u32 count = input::selection_orders(world, command, aim.target, input::pointer_position(*runtime.view),
                                             order_cursor_hooks(runtime), orders);
 
-  std::string text;
+  std::optional<std::string> text;
   for (u32 i = 0; i < count; ++i) {
     const u16 unit = orders[i].unit->index;
     const u8 kind = orders[i].order;
     if (ground) aim.ground = &orders[i].point;
     if (traced) trace_order(world, i, count, orders[i]);
-    if (queued && take_back(runtime, unit, kind, aim)) continue;
+    if (queued && take_back(runtime, unit, kind, aim)) {
+      if (!text) text.emplace();
+      continue;
+    }
     const bool given = give_order(match, unit, kind, aim, queued);
     if (traced && moves(kind)) trace_move(world, orders[i], given, queued);
-    if (given && (text.empty() || !moves(kind))) text = name_of(kind, aim.target);
+    if (given && (!text || text->empty() || !moves(kind))) text = name_of(kind, aim.target);
   }
   return text;
 }
 
 void carry_out(Runtime& runtime, OrderCommand command, u16 target, const std::optional<FixedVec3>& ground,
                bool queued) {
-  std::string text = issue_selection_orders(runtime, command, target, ground, queued);
+  std::string text = issue_selection_orders(runtime, command, target, ground, queued).value_or("");
   finish_issued_command(runtime);
   if (text.empty()) return;
   runtime.state.status_text = command == OrderCommand::blast && target == 0 ? "D-Gun ground" : std::move(text);
