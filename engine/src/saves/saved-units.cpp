@@ -240,7 +240,15 @@ class UnitReader {
     copy_weapons(record, unit);
     read_callbacks(unit.index);
     if (unit.activation_extra & yard_open) refresh_restored_footprint(match_, unit);
-    if (record.carrier && !known(record.carrier)) set_down(match_, unit.index);
+    if (record.carrier && !known(record.carrier)) land(unit);
+  }
+
+  // Where its carrier was, or beside others who were on board, too.
+  void land(Unit& unit) {
+    set_down(match_, unit.index);
+    FixedVec3 place = place_to_set_down(match_, unit, unit.place()).value_or(unit.place());
+    place.y = match_.sample_terrain_height(place.x, place.z) << 16;
+    stand_at(match_, match_.slots[unit.index], place, unit_state::on_ground);
   }
 
   // 0 for a unit that did not come back.

@@ -355,9 +355,12 @@ TEST_F(ForeignData, ASavedGameIsLoadedWithoutTheUnitsThatAreGone) {
                {true, true, "the saved computer-player runtime does not fit this match", ""}};
   ASSERT_TRUE(save_match_game(*runtime, file, "", 1)) << runtime->state.status_text;
   const i32 owned = runtime->match->world.players[0].units_owned;
-  const u16 carrier = place("newpw", 900), passenger = place("armpw", 800);
-  ASSERT_TRUE(carrier && passenger);
-  sim::match_runtime::set_carry_link(*runtime->match, passenger, carrier, -1, 0);
+  const u16 carrier = place("newpw", 900), passengers[] = {place("armpw", 800), place("armpw", 800)};
+  ASSERT_TRUE(carrier && passengers[0] && passengers[1]);
+  for (const u16 unit : passengers) {
+    sim::match_runtime::set_carry_link(*runtime->match, unit, carrier, -1, 0);
+    runtime->match->state.units[unit].y += 50 << 16;  // it flies
+  }
   ASSERT_TRUE(save_match_game(*runtime, folder / "carried.sav", "", 1)) << runtime->state.status_text;
   for (const auto& c : cases) {
     fs::remove_all(units);
@@ -379,8 +382,13 @@ TEST_F(ForeignData, ASavedGameIsLoadedWithoutTheUnitsThatAreGone) {
       return unit.type_index == type_of("armpw") && unit.finished();
     })) << "the factory is blocked by what it was building";
     ASSERT_TRUE(load_saved_game(*runtime, folder / "carried.sav")) << runtime->state.status_text;
-    const Unit& left = runtime->match->state.units[passenger];
-    EXPECT_TRUE(left.carried_by == no_unit && !(left.state_flags & unit_state::carried_inside));
+    const auto& loaded = runtime->match->state.units;
+    for (const u16 unit : passengers) {
+      const Unit& left = loaded[unit];
+      EXPECT_TRUE(left.carried_by == no_unit && !(left.state_flags & unit_state::carried_inside));
+      EXPECT_EQ(left.y >> 16, runtime->match->sample_terrain_height(left.x, left.z)) << "it hangs in the air";
+    }
+    EXPECT_NE(loaded[passengers[0]].x, loaded[passengers[1]].x) << "they stand in one place";
   }
 }
 

@@ -44,7 +44,8 @@ void write_surroundings(const Match& match, RuntimeBytesWriter& out) {
 }
 
 void restore_surroundings(Match& match, const Surroundings& saved) {
-  constexpr u32 own_bits = unit_state::in_play | unit_state::structure | unit_state::carried_inside;
+  constexpr u32 own_bits =
+      unit_state::layer_mask | unit_state::in_play | unit_state::structure | unit_state::carried_inside;
   const u16 index = saved.unit.index;
   if (!lives(match, index)) return;
   Unit& unit = match.world.units[index];
