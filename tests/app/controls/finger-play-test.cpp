@@ -267,10 +267,22 @@ TEST_P(FingersInAMatch, PressNothingInTheMenuWhenTheyPinch) {
       ASSERT_TRUE(match_menu_shown(runtime));
     }
   }
-  const u64 resting = run.put_down(beside);
-  run.tap(button);
-  EXPECT_FALSE(match_menu_shown(runtime));
-  run.lift(resting);
+}
+
+TEST_P(FingersInAMatch, PressTheMenuWhileAnotherRestsOnTheMap) {
+  for (const bool moved_the_map : {false, true}) {
+    show_match_pause_menu(runtime);
+    run.step();
+    const FramePoint button = dialog_button(runtime, "OK"), beside = button + FramePoint{200, 0} * run.density;
+    const u64 resting = run.put_down(beside);
+    const FramePoint place = beside + FramePoint{moved_the_map ? 30.0f : 0.0f, 0} * run.density;
+    run.move(resting, place);
+    const u64 tapping = run.put_down(button);
+    run.move(resting, place + FramePoint{1, 0} * run.density);  // no finger lies quite still
+    run.lift(tapping);
+    EXPECT_FALSE(match_menu_shown(runtime)) << moved_the_map;
+    run.lift(resting);
+  }
 }
 
 TEST_P(FingersInAMatch, ReachTheMenuThatHasComeOverTheirRing) {

@@ -74,6 +74,10 @@ std::optional<std::size_t> slot_of(Runtime& runtime, touch_gestures::FingerId id
   return {};
 }
 
+bool travels(Runtime& runtime, const ClaimedFinger& finger, FramePoint from) {
+  return (finger.position - from).length() > points_to_pixels(runtime, 10);
+}
+
 void land(Runtime& runtime, const FingerSample& sample) {
   TouchState& touch = touch_state(runtime);
   const auto finger = std::ranges::find(touch.fingers, FingerClaim::none, &ClaimedFinger::claim);
@@ -84,6 +88,7 @@ void land(Runtime& runtime, const FingerSample& sample) {
   finger->id = sample.id;
   finger->position = finger->landing_point = {sample.x, sample.y};
   finger->landing_ns = sample.time_ns;
+  for (ClaimedFinger& one : touch.fingers) one.pinch_point = one.position;
   claim(runtime, *finger);
 
   if (finger->claim == FingerClaim::battlefield) {
@@ -103,9 +108,7 @@ void follow(Runtime& runtime, std::size_t slot, FingerPhase phase, const FingerS
   const auto still_there = [&] { return finger_at(touch, slot, sample.id) != nullptr; };
   finger.position = {sample.x, sample.y};
   const bool moves = phase == FingerPhase::move;
-  if (moves && (finger.position - finger.landing_point).length() > points_to_pixels(runtime, 10)) {
-    finger.travelled = true;
-  }
+  if (moves && travels(runtime, finger, finger.landing_point)) finger.travelled = true;
   const bool swallowed = finger.claim == FingerClaim::control && finger.control.control == touch_hud::Control::none;
   if (phase == FingerPhase::up && !for_map(finger) && !swallowed)
     touch.beside_map = TouchState::Tap{sample.time_ns, finger.landing_point};
@@ -137,12 +140,14 @@ void take_back_fingers(Runtime& runtime) {
   }
 }
 
-// Who pinches presses nothing in the match's menu, though a finger has come down there.
+// Who pinches presses nothing in the match's menu, though a finger has come down there. One that has moved the map
+// before may rest beside a tap.
 void take_back_pinched_menu(Runtime& runtime) {
   const auto& fingers = touch_state(runtime).fingers;
-  if (touch_finger_count(runtime) < 2 || std::ranges::none_of(fingers, &ClaimedFinger::travelled) ||
-      !match_menu_on_top(runtime))
-    return;
+  const auto pinches = [&](const ClaimedFinger& finger) {
+    return finger.claim != FingerClaim::none && travels(runtime, finger, finger.pinch_point);
+  };
+  if (touch_finger_count(runtime) < 2 || std::ranges::none_of(fingers, pinches) || !match_menu_on_top(runtime)) return;
   for (std::size_t slot = 0; slot < fingers.size(); ++slot) {
     if (fingers[slot].claim == FingerClaim::frontend) take_back(runtime, slot);
   }

@@ -42,6 +42,7 @@ struct ClaimedFinger {
   FramePoint position, landing_point;
   FramePoint press_point;  // inside the gadget, which it may have just missed
   FramePoint sent_point;   // where the game was last told that the mouse is
+  FramePoint pinch_point;  // where it was when the last finger came down
   u64 landing_ns = 0;
   u8 clicks = 1;  // 2 for the second of a double tap
   bool travelled = false, left_control = false;
