@@ -114,6 +114,8 @@ TEST_F(Program, TellsAPlayerWithoutATerminalInAMessageAndNobodyElse) {
       {"CI=1", "--nonsense", ""},
       {"CI=1", "--game-dir none", ""},
       {"", "--nonsense --headless-check", ""},
+      {"", "--nonsense --frames 5", ""},
+      {"", "--check-nonsense", ""},
   };
   for (const auto& c : cases) {
     EXPECT_FALSE(test::run("env -u CI -u DISPLAY -u WAYLAND_DISPLAY -u SDL_VIDEO_DRIVER -u XDG_DATA_HOME HOME=" + home +

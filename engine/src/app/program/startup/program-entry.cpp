@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "app/core/extensions/extension-list.h"
+#include "app/core/options/option-table.h"
 #include "app/core/options/options.h"
 #include "app/core/options/parse-options.h"
 #include "app/core/runtime/run-modes.h"
@@ -131,12 +132,19 @@ int run_passes(Options options, const Extension& extension) {
   }
 }
 
+// Checks are known by their names, also those of extensions and mistyped ones.
+bool needs_no_player(std::string_view argument) {
+  const OptionRow* const option = find_option(argument);
+  return (option && (option->run & run_trait::unattended)) ||
+         (argument.starts_with("--") && argument.find("check") != std::string_view::npos);
+}
+
 int start(int argument_count, char** arguments, std::span<const RegisteredExtension> registered) {
   platform::preferences::set_application_folders("HalveksBrunmark", title);
   const ExtensionList extensions{registered};
   // Before all is read, since some of it may be refused.
-  nobody_watches = unattended_run({}) || std::ranges::count(std::span{arguments, arguments + argument_count},
-                                                            std::string_view{"--headless-check"});
+  nobody_watches =
+      unattended_run({}) || std::ranges::any_of(std::span{arguments, arguments + argument_count}, needs_no_player);
   Options options = parse_options(argument_count, arguments, extensions.combined());
   nobody_watches = options.headless_check || unattended_run(options);
   const OwnFiles own_files{options, argument_count, arguments};
