@@ -55,6 +55,22 @@ TEST(Polygons, NeighboursShareNoPixelAndLeaveNoGap) {
   }
 }
 
+// Which way a polygon runs is looked at beforehand only when it has three or four.
+TEST(Polygons, ShowTheSameWhenACornerIsRepeated) {
+  u32 state = 7;
+  const auto random = [&state] { return static_cast<i32>((state = state * 1'664'525 + 1'013'904'223) >> 29); };
+  for (int round = 0; round < 20'000; ++round) {
+    std::array<PolygonVertex, 5> corners;
+    const std::size_t count = 3 + round % 2;
+    for (std::size_t i = 0; i < corners.size(); ++i)
+      corners[i] = i < count ? PolygonVertex{random(), random()} : corners[count - 1];
+    auto once = create_surface(9, 9), repeated = create_surface(9, 9);
+    fill_polygon(&once.surface, corners.data(), static_cast<i32>(count), 1);
+    fill_polygon(&repeated.surface, corners.data(), 5, 1);
+    ASSERT_EQ(once.storage, repeated.storage) << round;
+  }
+}
+
 TEST(Polygons, NearerPixelsWin) {
   auto sprite = create_two_plane_sprite(4, 3);
   std::fill_n(sprite.sprite.plane, 12, u8{200});

@@ -1,6 +1,9 @@
 // Turn: an angle made ready for turning many points.
 #pragma once
 
+#include <algorithm>
+#include <cmath>
+
 #include "base/game-math.h"
 
 namespace zq::base::game_math {
@@ -14,9 +17,8 @@ struct Turn {
     constexpr double no_fraction = 0x1.8p52, room = 0.5 - 0x1p-16, most = 0x7FFFFFFF;
     const double x = cosine * a - sine * b, y = cosine * b + sine * a;
     const double whole_x = (x + no_fraction) - no_fraction, whole_y = (y + no_fraction) - no_fraction;
-    const double off_x = x - whole_x, off_y = y - whole_y;
-    const bool certain = off_x < room && off_x > -room && off_y < room && off_y > -room && whole_x < most &&
-                         whole_x > -most && whole_y < most && whole_y > -most;
+    const bool certain = std::max(std::fabs(x - whole_x), std::fabs(y - whole_y)) < room &&
+                         std::max(std::fabs(whole_x), std::fabs(whole_y)) < most;
     if (certain) {
       a = static_cast<i32>(whole_x);
       b = static_cast<i32>(whole_y);

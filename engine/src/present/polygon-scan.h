@@ -65,13 +65,31 @@ PolygonExtent polygon_extent(const Vertex* vertices, i32 count) {
   return extent;
 }
 
+// Whether none of its rows can show, as of about half of a model's faces. Says so only where it is certain: an upright
+// line, and a triangle or a quad that runs against the clock, as long as the rounding of its edges can't reach a pixel.
+template <class Vertex>
+bool turned_away(const Vertex* vertices, i32 count, const PolygonExtent& extent) {
+  constexpr i32 most_height = 256, most_width = 32'767;
+  if (extent.left == extent.right) return true;
+  if (count < 3 || count > 4 || extent.bottom - extent.top > most_height || extent.right - extent.left > most_width)
+    return false;
+  bool against = false;
+  const Vertex *from = &vertices[count - 2], *corner = &vertices[count - 1];
+  for (const Vertex* to = vertices; to != vertices + count; from = corner, corner = to++) {
+    const i32 turn = (corner->x - from->x) * (to->y - corner->y) - (corner->y - from->y) * (to->x - corner->x);
+    if (turn > 0) return false;
+    against |= turn < 0;
+  }
+  return against;
+}
+
 // The thread's rows for one polygon, those from `top` to before `end`. What no edge reaches is empty.
 template <std::size_t Values>
 class PolygonScan {
  public:
   template <class Vertex, class CornerOf>
   PolygonScan(const Vertex* vertices, i32 count, const PolygonExtent& extent, i32 top, i32 end, CornerOf corner_of)
-      : top_(top), end_(std::min(end, top + max_polygon_rows)) {
+      : top_(top), end_(turned_away(vertices, count, extent) ? top : std::min(end, top + max_polygon_rows)) {
     if (end_ <= top_) return;
     std::memset(static_cast<void*>(rows().data()), 0, sizeof(SpanRow<Values>) * static_cast<std::size_t>(end_ - top_));
     walk<true>(vertices, count, extent, -1, corner_of);

@@ -153,6 +153,48 @@ TEST(SceneDrawing, WallsAreNotRememberedUnderTheFog) {
   }
 }
 
+// Its picture isn't made where nobody sees it, and is later what it would have been.
+TEST(SceneDrawing, AUnitLooksTheSameAfterItTurnedOutOfView) {
+  // In the second case the piece that isn't on it turns the others without a new one.
+  const struct {
+    bool seen_before, all_on_picture;
+    f32 alpha_when_back;
+    u32 images_made_away;
+  } cases[] = {{true, true, 0.4f, 0}, {false, false, 0.8f, 1}};
+  for (const auto& c : cases) {
+    u32 images_made_away = 0;
+    const auto picture_after = [&](bool away) {
+      ViewOfCommander view{1};
+      auto& model = view.runtime->match->spawn->runtimes[view.index].instance->model;
+      if (!c.all_on_picture)
+        model.pieces[model.root_piece].flags &= static_cast<u16>(~sim::model_runtime::piece_cached);
+      view.picture();
+      step_match_simulation(*view.runtime);
+      Unit& unit = view.runtime->match->world.units[view.index];
+      unit.heading += 0x3000;
+      const auto picture_at = [&](f32 alpha) {
+        view.runtime->state.tick_alpha = alpha;
+        return view.picture();
+      };
+      const auto images = [&] {
+        const auto& shown = match_models(*view.runtime).motions[view.index].shown;
+        return shown ? shown->state.image_generation : 0;
+      };
+      if (c.seen_before) picture_at(0.1f);
+      const u32 images_before = images();
+      MapPoint& camera = match_camera(*view.runtime).position;
+      const MapPoint place = camera;
+      if (away) camera.x = (unit.x >> 16) + 100;
+      picture_at(0.4f);
+      if (away) images_made_away = images() - images_before;
+      camera = place;
+      return picture_at(c.alpha_when_back);
+    };
+    EXPECT_TRUE(picture_after(true) == picture_after(false)) << c.all_on_picture;
+    EXPECT_EQ(images_made_away, c.images_made_away) << c.all_on_picture;
+  }
+}
+
 // Such as a long tank below a small transport.
 TEST(SceneDrawing, ALoadShowsWhereItReachesOutOfItsCarrier) {
   ViewOfCommander view{1};

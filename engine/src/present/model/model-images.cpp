@@ -116,7 +116,9 @@ void copy_sparse_depth(const Sprite& from, const Sprite& to) {
 
 bool build_image_into(ModelRenderer& renderer, const ModelRef& ref, SpriteBuffer& image, bool with_depth,
                       PieceChoice pieces) {
-  const SpriteFrame frame = measure_model_bounds(*ref.instance, nullptr, renderer.scale);
+  const std::optional<ModelFrames>& known = ref.state->frames;
+  const SpriteFrame frame =
+      known && renderer.scale == 1 ? known->body : measure_model_bounds(*ref.instance, nullptr, renderer.scale);
   const Unit& unit = *ref.unit;
   allocate_depth_image(image, frame.width, frame.height);
   if (!image.sprite.pixels) return false;

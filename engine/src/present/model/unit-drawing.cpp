@@ -207,6 +207,7 @@ struct UnitPass {
       }
       if (!entry) {
         carried.state->frames_valid = 0;  // set down again, it needs an image without its moving pieces
+        carried.state->frames.reset();    // nobody watches its pieces
         if (!build_image_into(renderer, carried, carried.state->image, true, PieceChoice::all))
           free_image(carried.state->image);
         else

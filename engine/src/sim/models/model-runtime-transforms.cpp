@@ -41,6 +41,10 @@ struct Level {
   }
 };
 
+Level level_of(const Instance& instance, u32 piece, const RotationWords& words) {
+  return {instance.turning_words(piece, words), translation(instance, instance.pieces[piece])};
+}
+
 constexpr std::size_t prepared_levels = 8;
 
 // The way of one piece into the frame of the instance. Few models are deeper than the levels kept ready.
@@ -48,22 +52,19 @@ class Ascent {
  public:
   Ascent(const Instance& instance, u32 piece, const RotationWords& words) : instance_(instance), words_(words) {
     for (; piece != no_piece_index && count_ < prepared_levels; piece = instance.pieces[piece].parent) {
-      levels_[count_++] = level(piece);
+      levels_[count_++] = level_of(instance, piece, words);
     }
     deeper_ = piece;
   }
 
   FixedVector3 lift(FixedVector3 point) const {
     for (std::size_t i = 0; i < count_; ++i) point = levels_[i].lift(point);
-    for (u32 p = deeper_; p != no_piece_index; p = instance_.pieces[p].parent) point = level(p).lift(point);
+    for (u32 p = deeper_; p != no_piece_index; p = instance_.pieces[p].parent)
+      point = level_of(instance_, p, words_).lift(point);
     return point;
   }
 
  private:
-  Level level(u32 piece) const {
-    return {instance_.turning_words(piece, words_), translation(instance_, instance_.pieces[piece])};
-  }
-
   const Instance& instance_;
   const RotationWords& words_;
   Level levels_[prepared_levels];
@@ -114,6 +115,9 @@ RotationWords Instance::turning_words(u32 piece, const RotationWords& words) con
 }
 
 void Instance::rebuild_transforms(const RotationWords& words) {
+  thread_local std::vector<Level> levels;
+  levels.clear();
+  for (u32 i = 0; i < pieces.size(); ++i) levels.push_back(level_of(*this, i, words));
   for (u32 i = 0; i < pieces.size(); ++i) {
     PieceState& piece = pieces[i];
     const std::vector<FixedVector3>& shape = model->objects[piece.object].vertices;
@@ -122,9 +126,10 @@ void Instance::rebuild_transforms(const RotationWords& words) {
     piece.origin = {};
     piece.pose_mark = 0;
     if (!under_root(i)) continue;
-    const Ascent ascent(*this, i, words);
-    piece.origin = ascent.lift(piece.origin);
-    for (FixedVector3& vertex : piece.vertices) vertex = ascent.lift(vertex);
+    for (u32 p = i; p != no_piece_index; p = pieces[p].parent) {
+      piece.origin = levels[p].lift(piece.origin);
+      for (FixedVector3& vertex : piece.vertices) vertex = levels[p].lift(vertex);
+    }
   }
   transforms_dirty = false;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/drawing/scene/match-models.h"
+#include "base/geometry.h"
 #include "platform/processes/job-pool.h"
 #include "present/model/model-changes.h"
 #include "present/model/model-faces.h"
@@ -56,14 +57,36 @@ Rect32 model_rect(const model::ModelRenderer& renderer, const model::ModelRef& r
   return {rect.left - frame_border, rect.top - frame_border, rect.right + frame_border, rect.bottom + frame_border};
 }
 
+bool in_view(const Surface& canvas, const Rect32& rect) {
+  const Rect32 view{0, 0, canvas.width - 1, canvas.height - 1};
+  return base::geometry::rects_overlap(&rect, &view);
+}
+
+// Whether the picture of a copy between two ticks is the same when it is made later: then whatever has moved something
+// on it also makes it anew. A piece that isn't on it doesn't, though it may move others that are.
+bool picture_can_wait(const model::ModelRef& ref) {
+  const auto on_picture = [](const model::PieceState& piece) { return piece.flags & sim::model_runtime::piece_cached; };
+  const auto follows_picture = [&](const model::PieceState& piece) {
+    const model::PieceState* parent = ref.instance->find_piece(piece.parent);
+    return !on_picture(piece) || !parent || on_picture(*parent);
+  };
+  return !model::under_construction(*ref.unit) && ref.unit->first_carried == no_unit &&
+         std::ranges::all_of(ref.instance->pieces, follows_picture);
+}
+
 void plan(MatchModels& models, model::ModelRenderer& renderer, ModelDraw& draw) {
   SceneRendererHost host{&models, draw.presented};
   renderer.host = &host;
   // The pose of a copy between two ticks says itself when a piece has changed.
   if (!draw.presented || draw.ref.state->transforms_dirty) model::note_piece_changes(draw.ref);
   model::update_linked_transforms(renderer, draw.ref);
-  model::plan_unit_supersampled(renderer, models.bridge, draw.ref, model_rect(renderer, draw.ref), draw.still,
-                                draw.supersampling, draw.plan);
+  draw.plan.clip = model_rect(renderer, draw.ref);
+  if (draw.presented && !in_view(models.bridge.canvas, draw.plan.clip) && picture_can_wait(draw.ref)) {
+    draw.ref.state->finer.reset();
+    return;
+  }
+  model::plan_unit_supersampled(renderer, models.bridge, draw.ref, draw.plan.clip, draw.still, draw.supersampling,
+                                draw.plan);
 }
 
 }  // namespace
