@@ -13,6 +13,7 @@
 #include "saves/saved-orders.h"
 #include "sim/match-runtime/combat/arms.h"
 #include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
@@ -243,10 +244,15 @@ class UnitReader {
     if (record.carrier && !known(record.carrier)) land(unit);
   }
 
-  // Where its carrier was, or beside others who were on board, too.
+  // Where its carrier was, or beside others who were on board, too. From the open sea that may be a long way.
   void land(Unit& unit) {
     set_down(match_, unit.index);
-    FixedVec3 place = place_to_set_down(match_, unit, unit.place()).value_or(unit.place());
+    const i32 whole_map =
+        static_cast<i32>(std::max(match_.land->spatial_world.width, match_.land->spatial_world.height));
+    std::optional<FixedVec3> free;
+    for (i32 reach = 12; !free && reach < 2 * whole_map; reach *= 2)
+      free = place_to_set_down(match_, unit, unit.place(), reach);
+    FixedVec3 place = free.value_or(unit.place());
     place.y = match_.sample_terrain_height(place.x, place.z) << 16;
     stand_at(match_, match_.slots[unit.index], place, unit_state::on_ground);
   }

@@ -355,7 +355,12 @@ TEST_F(ForeignData, ASavedGameIsLoadedWithoutTheUnitsThatAreGone) {
                {true, true, "the saved computer-player runtime does not fit this match", ""}};
   ASSERT_TRUE(save_match_game(*runtime, file, "", 1)) << runtime->state.status_text;
   const i32 owned = runtime->match->world.players[0].units_owned;
-  const u16 carrier = place("newpw", 900), passengers[] = {place("armpw", 800), place("armpw", 800)};
+
+  start_program("Passage");
+  start_benchmark_skirmish(*runtime);
+  ASSERT_TRUE(runtime->match);
+  constexpr i32 open_sea = 200, wading_depth = 12;
+  const u16 carrier = place("newpw", open_sea), passengers[] = {place("armpw", open_sea), place("armpw", open_sea)};
   ASSERT_TRUE(carrier && passengers[0] && passengers[1]);
   for (const u16 unit : passengers) {
     sim::match_runtime::set_carry_link(*runtime->match, unit, carrier, -1, 0);
@@ -387,8 +392,9 @@ TEST_F(ForeignData, ASavedGameIsLoadedWithoutTheUnitsThatAreGone) {
       const Unit& left = loaded[unit];
       EXPECT_TRUE(left.carried_by == no_unit && !(left.state_flags & unit_state::carried_inside));
       EXPECT_EQ(left.y >> 16, runtime->match->sample_terrain_height(left.x, left.z)) << "it hangs in the air";
+      EXPECT_GE(left.y >> 16, runtime->match->world.sea_level - wading_depth) << "it stands on the bottom of the sea";
     }
-    EXPECT_NE(loaded[passengers[0]].x, loaded[passengers[1]].x) << "they stand in one place";
+    EXPECT_FALSE(loaded[passengers[0]].place() == loaded[passengers[1]].place()) << "they stand in one place";
   }
 }
 

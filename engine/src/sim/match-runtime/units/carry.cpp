@@ -1,6 +1,7 @@
 // Units that carry other units. A carried one stands in no bucket of the map; its carrier's list holds it instead.
 #include "sim/match-runtime/units/carry.h"
 
+#include <algorithm>
 #include <array>
 #include <utility>
 
@@ -181,12 +182,16 @@ bool can_set_down(Match& match, const zq::Unit& cargo, const FixedVec3& place) {
                         first_plot(place.z, cargo.footprint_depth), 0, 1, 0);
 }
 
-std::optional<FixedVec3> place_to_set_down(Match& match, const zq::Unit& cargo, const FixedVec3& wanted) {
-  constexpr i32 reach = 12;  // plots
+std::optional<FixedVec3> place_to_set_down(Match& match, const zq::Unit& cargo, const FixedVec3& wanted, i32 reach) {
+  // Only plots of the map: places far beyond its edge have no number.
+  const spatial_state::World& map = match.land->spatial_world;
+  const i32 column = plot_of(wanted.x), row = plot_of(wanted.z);
+  const i32 east = std::min(reach, static_cast<i32>(map.width) - column);
+  const i32 south = std::min(reach, static_cast<i32>(map.height) - row);
   i32 nearest = reach * reach + 1;
   std::optional<FixedVec3> found;
-  for (i32 dz = -reach; dz <= reach; ++dz) {
-    for (i32 dx = -reach; dx <= reach; ++dx) {
+  for (i32 dz = std::max(-reach, -row); dz <= south; ++dz) {
+    for (i32 dx = std::max(-reach, -column); dx <= east; ++dx) {
       const i32 away = dx * dx + dz * dz;
       const FixedVec3 place{wanted.x + dx * fixed_plot, wanted.y, wanted.z + dz * fixed_plot};
       if (away >= nearest || !can_set_down(match, cargo, place)) continue;

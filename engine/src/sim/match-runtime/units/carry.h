@@ -22,8 +22,9 @@ void apply_carry_link(Match& match, u16 unit, u16 carrier, i8 piece, u8 mode);  
 void script_attach_unit(Match& match, u16 carrier, i32 unit, i32 piece, i32 mode);
 void script_drop_unit(Match& match, u16 carrier, i32 unit);
 bool can_set_down(Match& match, const zq::Unit& cargo, const FixedVec3& place);
-// So near to `wanted` as there is room, by whole plots beside it; none when all around is taken.
-std::optional<FixedVec3> place_to_set_down(Match& match, const zq::Unit& cargo, const FixedVec3& wanted);
+// So near to `wanted` as there is room, by whole plots beside it; none when all within `reach` plots is taken.
+std::optional<FixedVec3> place_to_set_down(Match& match, const zq::Unit& cargo, const FixedVec3& wanted,
+                                           i32 reach = 12);
 void toggle_activation(Match& match, u16 unit, u8 bits);
 void toggle_self_destruct(Match& match, std::span<const u16> units);
 u32 self_destruct_remaining(Match& match, u16 unit);  // seconds, 0 for a unit that is not told to
