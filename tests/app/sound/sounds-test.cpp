@@ -8,6 +8,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/screens/campaign/briefing.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/runtime-services.h"
 #include "app/screens/frontend/widgets/menu-sounds.h"
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/settings-state.h"
@@ -92,6 +93,7 @@ TEST_F(ProgramSounds, WithSoundsOffNeitherTheMenuItsButtonsNorABriefingIsHeard) 
   EXPECT_FALSE(heard());
   app::start_menu_music(runtime);
   app::play_interface_sound(runtime, "BigButton");
+  app::runtime_services.play_sound(&runtime, "fxclick");  // a file that the list of sounds doesn't name so
   app::play_briefing_narration(runtime, app::interface_sound_resource(runtime, "BigButton"), 0);
   EXPECT_FALSE(heard()) << "at the next start";
   settings.game_options.sound_mode = 1;

@@ -22,11 +22,11 @@ namespace {
 Runtime& of(void* runtime) { return *static_cast<Runtime*>(runtime); }
 const char* text_or_empty(const char* text) { return text ? text : ""; }
 
-// Sounds that have a name play under the player's settings, all others as they are.
+// A name that the game's list of sounds lacks is that of a file.
 void play_sound(void* runtime, const char* name) {
   if (!name) return;
   if (sounds(of(runtime)).registry.find(name) >= 0) return play_interface_sound(of(runtime), name);
-  play_sound_resource(of(runtime), audio::game_audio::sound_resource(name));
+  if (sounds_on(of(runtime))) play_sound_resource(of(runtime), audio::game_audio::sound_resource(name));
 }
 
 bool read_number(void* runtime, const char* section, const char* key, u32* value) {
