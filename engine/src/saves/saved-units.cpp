@@ -255,6 +255,7 @@ class UnitReader {
     FixedVec3 place = free.value_or(unit.place());
     place.y = match_.sample_terrain_height(place.x, place.z) << 16;
     stand_at(match_, match_.slots[unit.index], place, unit_state::on_ground);
+    match_.fit_spawn_height(match_.slots[unit.index]);  // ships float
   }
 
   // 0 for a unit that did not come back.

@@ -360,8 +360,9 @@ TEST_F(ForeignData, ASavedGameIsLoadedWithoutTheUnitsThatAreGone) {
   start_benchmark_skirmish(*runtime);
   ASSERT_TRUE(runtime->match);
   constexpr i32 open_sea = 200, wading_depth = 12;
-  const u16 carrier = place("newpw", open_sea), passengers[] = {place("armpw", open_sea), place("armpw", open_sea)};
-  ASSERT_TRUE(carrier && passengers[0] && passengers[1]);
+  const u16 carrier = place("newpw", open_sea),
+            passengers[] = {place("armpw", open_sea), place("armpw", open_sea), place("armtship", open_sea)};
+  ASSERT_TRUE(carrier && passengers[0] && passengers[1] && passengers[2]);
   for (const u16 unit : passengers) {
     sim::match_runtime::set_carry_link(*runtime->match, unit, carrier, -1, 0);
     runtime->match->state.units[unit].y += 50 << 16;  // it flies
@@ -391,8 +392,11 @@ TEST_F(ForeignData, ASavedGameIsLoadedWithoutTheUnitsThatAreGone) {
     for (const u16 unit : passengers) {
       const Unit& left = loaded[unit];
       EXPECT_TRUE(left.carried_by == no_unit && !(left.state_flags & unit_state::carried_inside));
-      EXPECT_EQ(left.y >> 16, runtime->match->sample_terrain_height(left.x, left.z)) << "it hangs in the air";
-      EXPECT_GE(left.y >> 16, runtime->match->world.sea_level - wading_depth) << "it stands on the bottom of the sea";
+      const UnitDef& type = runtime->match->state.unit_defs[left.type_index];
+      const i32 sea = runtime->match->world.sea_level;
+      const i32 ground = runtime->match->sample_terrain_height(left.x, left.z);
+      EXPECT_EQ(left.y >> 16, type.unit_flags & unit_flag_floater ? sea - type.waterline : ground) << type.unit_name;
+      EXPECT_GE(left.y >> 16, sea - wading_depth) << type.unit_name << " is on the bottom of the sea";
     }
     EXPECT_FALSE(loaded[passengers[0]].place() == loaded[passengers[1]].place()) << "they stand in one place";
   }
