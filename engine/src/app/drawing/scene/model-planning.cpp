@@ -57,7 +57,7 @@ Rect32 model_rect(const model::ModelRenderer& renderer, const model::ModelRef& r
   return {rect.left - frame_border, rect.top - frame_border, rect.right + frame_border, rect.bottom + frame_border};
 }
 
-bool in_view(const Surface& canvas, const Rect32& rect) {
+bool in_view(const zq::Surface& canvas, const Rect32& rect) {
   const Rect32 view{0, 0, canvas.width - 1, canvas.height - 1};
   return base::geometry::rects_overlap(&rect, &view);
 }
