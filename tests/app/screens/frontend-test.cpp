@@ -579,6 +579,18 @@ TEST_F(Menus, EachTurnOfTheWheelIsOneRow) {
   EXPECT_EQ(selected_map(*runtime).name, session().modal_maps[static_cast<std::size_t>(session().modal_row)]);
 }
 
+TEST_F(Menus, TheLastMissionOfACampaignCanBeSeen) {
+  start_with_pictures("main-menu=plate.png; any-mission=plate.png;");
+  for (const char* button : {"SINGLE", "AnyMsn"}) click(button);
+  std::vector<std::string>& titles = campaign_state(*runtime).mission_titles;
+  for (std::size_t i = 1; i < titles.size(); ++i) key(SDLK_DOWN);
+  ASSERT_NE(shown_width(), 0u);
+  const auto before = composed_frontend_picture(*runtime)->pixels;
+  titles.back() += " I";
+  shown_width();
+  EXPECT_NE(composed_frontend_picture(*runtime)->pixels, before);
+}
+
 TEST_F(Menus, ABriefingLeadsToItsMission) {
   open_missions();
   key(SDLK_DOWN);
