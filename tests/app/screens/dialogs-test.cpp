@@ -3,12 +3,14 @@
 #include <fstream>
 
 #include "assets/store/asset-store.h"
+#include "present/text/game-text.h"
 #include "support/clipboard.h"
 #include "support/places.h"
 #include "ui/dialogs/dialog-composition.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/dialogs/dialog-panel.h"
+#include "ui/gadget-render/gadget-drawing.h"
 #include "ui/gadgets/gadget-state.h"
 #include "ui/gadgets/lists/panel-scrolling.h"
 #include "ui/screens/screen-registry.h"
@@ -299,4 +301,19 @@ TEST_F(Dialogs, LinesBreakWhereTheyCan) {
                {"one-four-three-four-five-six", {"one", "four", "three", "four", "five", "six"}},
                {"indivisible word", {"indivisible", "word"}}};
   for (const auto& c : cases) EXPECT_EQ(dialog_wrap(*dialog_top(), c.text, width), c.lines) << c.text;
+}
+
+TEST_F(Dialogs, OnlySentencesBeginWithACapital) {
+  present::GameTextHooks hooks;
+  hooks.settings = [](void*) { return present::GameTextSettings{.style = {}, .modern_interface = true}; };
+  present::set_game_text_hooks(hooks);
+  open_message_box(context, "a long sentence that goes on below here. Another begins\nand here", 120, true, true);
+  compose_stack(frame);
+  std::string shown;
+  for (const ui::gui_input::GadgetRecord& record : dialog_top()->live->panel.owner->records) {
+    if (ui::gui_layout::gadget_name(record) == "TEXT")
+      shown += ui::gadget_render::record_caption(record, ui::gui_input::gadget_text(record)) + "|";
+  }
+  present::set_game_text_hooks({});
+  EXPECT_EQ(shown, "A long sentence that|goes on below here.|Another begins|And here|");
 }

@@ -1,6 +1,7 @@
 #include "ui/dialogs/dialog-kinds.h"
 
 #include <algorithm>
+#include <sstream>
 
 #include "data/languages.h"
 #include "present/text/bitmap-text.h"
@@ -113,6 +114,24 @@ void answer_notice(Dialog& dialog, const std::string& button) {
   if (on_notice) on_notice(button == "OK" ? NoticeChoice::ok : NoticeChoice::action);
 }
 
+struct Line {
+  std::string text;
+  u32 attribs;
+};
+
+std::vector<Line> lines_of(const Dialog& dialog, const std::string& message, i32 width, u32 attribs) {
+  std::vector<Line> lines;
+  std::istringstream paragraphs{message};
+  for (std::string paragraph; std::getline(paragraphs, paragraph);) {
+    bool begins = true;
+    for (const std::string& line : dialog_wrap(dialog, paragraph, width)) {
+      lines.push_back({line, begins ? attribs : attribs | gui_layout::attrib::goes_on});
+      begins = line.ends_with('.') || line.ends_with('!') || line.ends_with('?');
+    }
+  }
+  return lines;
+}
+
 }  // namespace
 
 std::string own_text(const std::string& text) {
@@ -132,9 +151,10 @@ bool open_message_box(const app::ScreenContext& context, const std::string& text
   }
   const i32 step = present::font_height(dialog_art(*context.assets)->comix.data()) + 5;
   i32 lines = 0, widest = 0;
-  for (const std::string& line : dialog_wrap(*dialog, dialog_translate(text).substr(0, most_message), wrap_width)) {
+  const std::string message = dialog_translate(text).substr(0, most_message);
+  for (const auto& [line, attribs] : lines_of(*dialog, message, wrap_width, centred_text)) {
     if (line.empty()) continue;
-    dialog_add_label(*dialog, line, 0, static_cast<i16>(20 + lines++ * step), to_the_edge, centred_text);
+    dialog_add_label(*dialog, line, 0, static_cast<i16>(20 + lines++ * step), to_the_edge, attribs);
     widest = std::max(widest, dialog_text_width(*dialog, line));
   }
   auto& panel = dialog->root().common;
@@ -144,7 +164,7 @@ bool open_message_box(const app::ScreenContext& context, const std::string& text
   for (gui_layout::Gadget& gadget : dialog->resources.layout) {
     if (!std::get_if<LabelFields>(&gadget.fields)) continue;
     gadget.common.width = panel.width;
-    gadget.common.attribs = centred_text;
+    gadget.common.attribs = centred_text | (gadget.common.attribs & gui_layout::attrib::goes_on);
   }
   if (with_button) {
     button.xpos = static_cast<i16>(panel.width - button.width - 15);
@@ -184,8 +204,8 @@ bool open_notice(const app::ScreenContext& context, const std::string& message, 
   dialog->on_notice = std::move(on_notice);
   if (ButtonFields* button = button_named(*dialog, "GotoWebsite"); button && !action.empty()) button->text = action;
   i16 y = 105;
-  for (const std::string& line : dialog_wrap(*dialog, dialog_translate(message), 540)) {
-    if (!line.empty()) dialog_add_label(*dialog, line, 50, y, 540, left_text);
+  for (const auto& [line, attribs] : lines_of(*dialog, dialog_translate(message), 540, left_text)) {
+    if (!line.empty()) dialog_add_label(*dialog, line, 50, y, 540, attribs);
     y += 15;
   }
   place_on_frame(context, *dialog);

@@ -90,8 +90,9 @@ std::string record_caption(const GadgetRecord& gadget, std::string_view text) {
   const std::string_view name = gui_layout::gadget_name(gadget);
   const bool side = name == "SIDE" && (text == "CORE" || text == "ARM");
   const bool question = name == "TITLE" && text.ends_with('?');  // with a player's name in it, or a saved game's
-  return (shows_data(name) && !side) || question || holds_path(text) ? std::string{text}
-                                                                     : present::interface_caption(text);
+  if ((shows_data(name) && !side) || question || holds_path(text)) return std::string{text};
+  if (gadget.attribs & attrib::goes_on) return present::interface_caption("A" + std::string{text}).substr(1);
+  return present::interface_caption(text);
 }
 
 void copy_backdrop(const Surface& face, const Surface& backdrop, Rect32 rect) {
