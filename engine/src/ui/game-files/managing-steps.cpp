@@ -132,8 +132,9 @@ Column ready_to_play_column(const ScreenWriter& writer) {
                     {{"size", size_text(model.old_folder_bytes)}}),
                {action("REMOVE OLD FOLDER", ControlKind::remove_old_folder, ItemRole::secondary_button, Glyph::bin)});
   }
-  const Action go_on[] = {model.embedded ? action("DONE", ControlKind::go_back, ItemRole::primary_button)
-                                         : action("PLAY", ControlKind::play, ItemRole::primary_button, Glyph::play)};
+  const Action go_on[] = {model.embedded
+                              ? action("DONE", ControlKind::go_back, ItemRole::primary_button)
+                              : action("PLAY THE GAME", ControlKind::play, ItemRole::primary_button, Glyph::play)};
   writer.add_buttons(column.foot, {}, go_on);
   return column;
 }
