@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "render/scene/quality.h"
+#include "support/catalogue.h"
 #include "support/files-below.h"
 #include "support/hand.h"
 #include "support/places.h"
@@ -61,6 +62,15 @@ TEST_F(QualityMenuTest, TheEnvironmentOverridesItWithTheExactWord) {
   EXPECT_TRUE(menu->form().at(QualityMenu::high_id).checked);
   EXPECT_EQ(quality_preset(), QualityPreset::high);
   EXPECT_FALSE(std::filesystem::exists(file));
+}
+
+TEST_F(QualityMenuTest, SpeaksTheLanguageThatIsChosenAfterItWasMade) {
+  const auto menu = QualityMenu::open(file);
+  const data::languages::InterfaceText catalogue = test::program_catalogue();
+  data::languages::set_interface_language(&catalogue, *data::languages::find_by_tag("de"));
+  menu->refresh();
+  data::languages::set_interface_language(nullptr, data::languages::english());
+  EXPECT_EQ(menu->form().text(QualityMenu::low_id), "Niedrig");
 }
 
 TEST_F(QualityMenuTest, AFileThatIsNotOursIsLeftAlone) {

@@ -21,9 +21,9 @@ constexpr struct {
   int id;
   render::QualityPreset preset;
   const char* label;
-} choices[] = {{QualityMenu::low_id, render::QualityPreset::low, "Low"},
+} choices[] = {{QualityMenu::low_id, render::QualityPreset::low, "Low quality"},
                {QualityMenu::standard_id, render::QualityPreset::standard, "Standard"},
-               {QualityMenu::high_id, render::QualityPreset::high, "High"}};
+               {QualityMenu::high_id, render::QualityPreset::high, "High quality"}};
 
 void report(const std::exception& error) { std::cerr << "Graphics quality settings: " << error.what() << '\n'; }
 
@@ -55,13 +55,13 @@ std::unique_ptr<QualityMenu> QualityMenu::open(const std::filesystem::path& file
 QualityMenu::QualityMenu(std::filesystem::path file, platform::preferences::Map preferences)
     : file_(std::move(file)),
       preferences_(std::move(preferences)),
-      form_({std::string{interface_text(title)}, width + 2 * margin, rows * row_height + 3 * margin}) {
+      form_({{}, width + 2 * margin, rows * row_height + 3 * margin}) {
   int top = margin;
   const auto next_row = [&] { return forms::Rect{margin, std::exchange(top, top + row_height), width, row_height}; };
-  for (const auto& choice : choices) form_.add(choice.id, forms::Kind::check, next_row(), interface_text(choice.label));
+  for (const auto& choice : choices) form_.add(choice.id, forms::Kind::check, next_row());
   form_.add(samples_id, forms::Kind::label, next_row());
   top += margin;
-  form_.add(forms::cancel_id, forms::Kind::button, next_row(), interface_text("Close"));
+  form_.add(forms::cancel_id, forms::Kind::button, next_row());
   // As in a menu, one click chooses and closes.
   form_.on_command = [this](int id, forms::Notice) {
     pick(id);
@@ -71,7 +71,10 @@ QualityMenu::QualityMenu(std::filesystem::path file, platform::preferences::Map 
 }
 
 void QualityMenu::refresh() {
+  form_.title(std::string{interface_text(title)});
+  form_.set_text(forms::cancel_id, interface_text("Close"));
   for (const auto& choice : choices) {
+    form_.set_text(choice.id, interface_text(choice.label));
     form_.enable(choice.id, !render::forced_preset());
     form_.check(choice.id, choice.preset == render::quality_preset());
   }
