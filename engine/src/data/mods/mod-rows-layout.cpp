@@ -21,7 +21,8 @@ std::vector<EntryRow> layout_rows() {
        "Players may join games whose first number is not lower than theirs.",
        {{"", version, "[3, 1]"}}},
       idle({"identity.replay-network-version", "The same, for recorded games.", {{"", version, "[3, 1]"}}}),
-      only("identity.display-version", "The version that the main menu shows.", "v3.1"),
+      only("identity.display-version", "The version that the main menu shows, unless that is in high resolution.",
+           "v3.1"),
       {"identity.side-names", "The names of the two sides.", {{"", two_texts, "[Arm, Core]"}}},
 
       only("layout.revision-archive", "The archive that wins over all others.", "rev31.gp3"),
