@@ -162,10 +162,12 @@ TEST(SupersampledUnits, LookLikeThePlainOnesWithSofterEdges) {
     u16 heading;
     u8 factor;
     u32 level;
+    f32 scale = 1;
   } cases[] = {
       {"a small one", false, 130, 5000, 4, 4},
       {"faces of more rows than one can have", true, 130, 0, 16, 8},
       {"cut by the screen's edge", true, 10, 5000, 16, 4},
+      {"zoomed out, farther down than the screen has rows", true, 260, 0, 4, 4, 0.5f},
   };
   for (const auto& c : cases) {
     test::TestUnit barge;
@@ -184,8 +186,8 @@ TEST(SupersampledUnits, LookLikeThePlainOnesWithSofterEdges) {
       RgbBridge bridge;
       SupersampleScratch scratch;
       bool open = false;
-      bridge_begin(bridge, picture->frame(), picture->all(), 1, display.palette);
-      draw_unit_supersampled(renderer, bridge, scratch, barge.ref(), picture->all(), false,
+      bridge_begin(bridge, picture->frame(), picture->all(), c.scale, display.palette);
+      draw_unit_supersampled(renderer, bridge, scratch, barge.ref(), {0, 0, 999, 999}, false,
                              unit_supersampling_from_factor(picture == &fine ? c.factor : 1), open);
       EXPECT_EQ(open, picture == &plain);
       if (open) bridge_end(bridge);

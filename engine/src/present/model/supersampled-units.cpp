@@ -156,8 +156,7 @@ u32 fitting_supersampling(const Rect32& rect, UnitSupersampling setting) {
 
 void plan_unit_supersampled(ModelRenderer& renderer, const RgbBridge& bridge, const ModelRef& ref, const Rect32& clip,
                             bool frozen_default, UnitSupersampling setting, SupersampledUnitPlan& plan) {
-  const Rect32 visible =
-      common_part(clip, {0, 0, static_cast<i32>(bridge.frame.width) - 1, static_cast<i32>(bridge.frame.height) - 1});
+  const Rect32 visible = common_part(clip, {0, 0, bridge.canvas.width - 1, bridge.canvas.height - 1});
   plan.clip = clip;
   plan.unit_rect = {0, 0, -1, -1};
   plan.level = static_cast<u8>(fitting_supersampling(visible, setting));
