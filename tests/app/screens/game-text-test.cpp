@@ -5,8 +5,11 @@
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/modern-fonts.h"
+#include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/screens/text/interface-texts.h"
@@ -336,6 +339,21 @@ TEST_F(GameTextDrawing, ALineOfALabelEndsWithAWholeLetter) {
     return picture.pixels;
   };
   EXPECT_TRUE(drawn(line + line) == drawn(line + "\r" + line));
+}
+
+TEST_F(GameTextDrawing, TheLinesOfABriefingFitItsPanelInLargeLetters) {
+  program->options.visuals_dir = test::program_folder() / "fixture-visuals";
+  start_presentation_pack(*program);
+  auto settings = app::engine_settings(*program);
+  settings.text_size = 100;
+  app::apply_engine_settings(*program, settings);
+  discover_campaigns(*program, true);
+  show_mission_briefing(*program);
+  const app::BriefingState& briefing = campaign_state(*program).briefing;
+  ASSERT_GT(briefing.pager.lines.size(), 10u);
+  for (const auto& line : briefing.pager.lines)
+    EXPECT_LT(measure_fnt_game_text({*briefing.text_font, line.text}), widget(*program, "TextRegion")->common.width)
+        << line.text;
 }
 
 TEST_F(GameTextDrawing, APressedButtonMayHaveAPictureOfOneFrame) {

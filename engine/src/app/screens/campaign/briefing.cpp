@@ -28,6 +28,7 @@
 #include "data/languages.h"
 #include "formats/decoded.h"
 #include "ui/campaign/planet-art.h"
+#include "ui/frontend-renderer/text/game-text-drawing.h"
 #include "ui/screens/screen-registry.h"
 
 namespace zq::app {
@@ -88,7 +89,7 @@ void lay_out_text(Runtime& runtime) {
   briefing.pager.lines_per_page =
       static_cast<std::size_t>(region->common.height / std::max<i32>(formats::fnt::line_height(font), 1));
   briefing.pager.fill(ui::campaign::lay_out_briefing(*file, region->common.width, [&](std::string_view part) {
-    return static_cast<i32>(formats::fnt::measure_text(font, part));
+    return ui::frontend_renderer::measure_fnt_game_text({font, part});
   }));
 }
 
