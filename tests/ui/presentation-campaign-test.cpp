@@ -177,6 +177,13 @@ TEST(PresentationCampaigns, TheEndOfAMatchFitsEveryWindow) {
     return render_presentation_end(screen, *stack, ending, {1280, 960}, {}, {}, nullptr).pixels;
   };
   EXPECT_NE(named("\xF6"), named("")) << "letters of the game's own bytes";
+  for (const u32 light : {3u, 5u, 8u}) {
+    score.mark = light;
+    const Picture picture = render_presentation_end(screen, *stack, ending, {1280, 960}, {}, {}, nullptr);
+    u8 darkest = 255;
+    for (u32 x = 228; x < 250; ++x) darkest = std::min(darkest, at(picture, x, 198)[1]);
+    EXPECT_LT(darkest, 100) << "letters can be read on a bar of colour " << light;
+  }
   const std::vector<EndingScore> eleven(11);
   ending.scores = eleven;
   EXPECT_THROW(render_presentation_end(screen, *stack, ending, {1280, 960}, {}, {}, nullptr), std::runtime_error);

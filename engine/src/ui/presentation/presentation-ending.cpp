@@ -59,14 +59,25 @@ void draw_summary(Painter& painter, const EndingPresentation& ending, const Colo
 }
 
 void draw_cell(Painter& painter, const EndingScoreCell& cell, const Colour& colour) {
+  constexpr Colour ground{17, 34, 45};
   const SourceRect box = painter.place(cell.rect);
-  fill_source_rect(painter.surface, {}, box, {17, 34, 45});
+  fill_source_rect(painter.surface, {}, box, ground);
   const f64 part = cell.maximum < 1 ? 0 : std::clamp(static_cast<f64>(cell.value) / cell.maximum, 0.0, 1.0);
-  fill_source_rect(painter.surface, {}, {box.x + 1, box.y + 1, trunc_i32((box.width - 2) * part), box.height - 2},
-                   colour);
+  const SourceRect bar{box.x + 1, box.y + 1, trunc_i32((box.width - 2) * part), box.height - 2};
+  fill_source_rect(painter.surface, {}, bar, colour);
   draw_outline(painter.surface, as_it_is, box, {69, 95, 110});
-  const SourceRect inner{cell.rect.x + 3, cell.rect.y, cell.rect.width - 6, cell.rect.height};
-  painter.write(std::to_string(cell.value), inner, 9, {242, 241, 226}, Weight::regular);
+  const std::string value = std::to_string(cell.value);
+  const SourceRect inner = painter.place({cell.rect.x + 3, cell.rect.y, cell.rect.width - 6, cell.rect.height});
+  const i32 size = painter.size(9);
+  PresentationText text{value, inner.x, inner.y + size, size, {242, 241, 226}, Weight::regular, inner};
+  draw_presentation_line(painter.surface, painter.fonts, text);
+
+  constexpr u8 light = 220;  // of green, which makes most of what is bright
+  text.clip = intersection(inner, bar);
+  if (colour[1] < light || text.clip.empty()) return;
+  fill_source_rect(painter.surface, {}, bar, colour);
+  text.colour = ground;
+  draw_presentation_line(painter.surface, painter.fonts, text);
 }
 
 void draw_scores(Painter& painter, std::span<const EndingScore> scores) {
