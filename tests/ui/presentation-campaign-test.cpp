@@ -153,6 +153,8 @@ TEST(PresentationCampaigns, PlayersAreKnownByTheirMarks) {
   Picture other = dark();
   draw_player_mark(other, {0, 0, 40, 40}, 1);
   EXPECT_NE(other.pixels, surface.pixels) << "of one colour, and without the other's squares";
+  draw_player_mark(other, {0, 0, 40, 40}, 9);
+  EXPECT_GT(at(other, 0, 0)[1], presentation_player_color(9)[1] + 80) << "black is seen, too";
 }
 
 TEST(PresentationCampaigns, TheEndOfAMatchFitsEveryWindow) {

@@ -49,8 +49,8 @@ void draw_faction_mark(Surface& surface, const SourceRect& rect, u32 side, const
 
 void draw_player_mark(Surface& surface, const SourceRect& rect, u32 number) {
   if (rect.empty()) return;
-  constexpr Colour ground{10, 21, 29};
   const Colour colour = presentation_player_color(number);
+  const Colour ground = colour[1] < 40 ? Colour{118, 138, 149} : Colour{10, 21, 29};  // black needs a light one
   fill_source_rect(surface, {}, rect, ground);
   draw_faction_mark(surface, rect, number & 1, colour);
   const i32 square = std::max(std::min(rect.width, rect.height) / 10, 1);
