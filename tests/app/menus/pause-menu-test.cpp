@@ -98,6 +98,12 @@ TEST_F(PauseMenu, SomeKeysOfTheMatchStillWork) {
   EXPECT_TRUE(match_clock(*runtime).paused);
   tap(SDLK_PAUSE);
   EXPECT_EQ(told, (std::vector{true, false}));
+  EXPECT_EQ(status(), "Resumed");
+  runtime->extension.pause_changed = [](void*, Runtime& refusing, bool paused) {
+    match_clock(refusing).paused = !paused;
+  };
+  tap(SDLK_PAUSE);
+  EXPECT_EQ(status(), "Resumed");
 }
 
 TEST_F(PauseMenu, EndsWhatThePointerHadBegun) {

@@ -73,10 +73,11 @@ void show_selected_count(Runtime& runtime) {
 
 void toggle_pause(Runtime& runtime) {
   if (outcome_title_shown(runtime)) return;
-  bool& paused = match_clock(runtime).paused;
-  paused = !paused;
-  if (!match_menu_shown(runtime)) runtime.state.status_text = paused ? "Game paused" : "Resumed";
+  const bool paused = !match_clock(runtime).paused;
+  match_clock(runtime).paused = paused;
   call_hook_or_report(runtime.extension, &Extension::pause_changed, hook_error_report(runtime), runtime, paused);
+  const bool refused = match_clock(runtime).paused != paused;  // which is told elsewhere
+  if (!refused && !match_menu_shown(runtime)) runtime.state.status_text = paused ? "Game paused" : "Resumed";
 }
 
 KeyRoute press_function_key(Runtime& runtime, const Key& key) {
