@@ -56,6 +56,24 @@ TEST_P(FingersInAMatch, SendNobodyUnderTheCrossThatTheyTapTwice) {
   EXPECT_EQ(run.queue_of(run.commander).size(), run.phone ? 0u : 1u);
 }
 
+TEST_P(FingersInAMatch, OnlyStopAMapThatGlides) {
+  run.begin_with(run.commander);
+  const FramePoint ground = run.ground_beside(run.commander, 0, 96);
+  const auto glide = [&] { touch_state(runtime).inertia_velocity = {600 * run.density, 0}; };
+  glide();
+  run.tap(ground);
+  EXPECT_TRUE(run.queue_of(run.commander).empty());
+  glide();
+  run.two_finger_tap(ground);
+  EXPECT_TRUE(run.selected(run.commander));
+  // It has reached the map's edge.
+  run.look_at({});
+  glide();
+  run.step();
+  run.tap(run.open_ground(run.overlay_centre()));
+  EXPECT_EQ(run.queue_of(run.commander).size(), 1u);
+}
+
 TEST_P(FingersInAMatch, FollowTheCommanderAndGoToWhoReported) {
   const World& world = run.match().world;
   const auto seen = [&](u16 unit) {

@@ -93,8 +93,12 @@ void land(Runtime& runtime, const FingerSample& sample) {
 
   if (finger->claim == FingerClaim::battlefield) {
     hand_placement_to_touch(runtime);
+    if (touch.recogniser.fingers_down() == 0) {
+      constexpr f32 gliding_points = 40;  // a second; a slower map is as good as at rest
+      touch.caught_glide = touch.inertia_velocity.length() > points_to_pixels(runtime, gliding_points);
+      touch.recogniser.set_thresholds(thresholds(runtime, true));
+    }
     touch.inertia_velocity = {};
-    if (touch.recogniser.fingers_down() == 0) touch.recogniser.set_thresholds(thresholds(runtime, true));
     return battlefield_gestures(runtime, touch.recogniser.finger(FingerPhase::down, sample));
   }
   finger->recogniser.set_thresholds(thresholds(runtime, false));

@@ -91,6 +91,7 @@ struct TouchState {
   f64 pan_remainder[2] = {};    // map pixels
   FramePoint inertia_velocity;  // pixels a second
   u64 inertia_waited_ns = 0;    // for the other finger to lift
+  bool caught_glide = false;    // by the finger that came down first: its tap only stops the map
   bool auto_scrolling = false;
   u64 last_tick_ns = 0;
   bool* running_flag = nullptr;  // of the event that is being handled

@@ -94,10 +94,14 @@ void pan_match_camera_by(Runtime& runtime, f32 dx, f32 dy) {
   stop_match_tracking(runtime);
   camera.anchor.active = false;
   if (step == MapPoint{}) return;
-  const MapPoint shown = view_camera(runtime);
-  camera.position = {shown.x + step.x, shown.y + step.y};
+  const MapPoint shown = view_camera(runtime), wanted{shown.x + step.x, shown.y + step.y};
+  camera.position = wanted;
   camera.position = view_camera(runtime);
   runtime.state.view_moved = true;
+  // At the map's edge it glides no further.
+  FramePoint& glide = touch_state(runtime).inertia_velocity;
+  if (camera.position.x != wanted.x) glide.x = 0;
+  if (camera.position.y != wanted.y) glide.y = 0;
 }
 
 void zoom_match_about(Runtime& runtime, f32 factor, f32 x, f32 y) {

@@ -109,7 +109,8 @@ void take_gesture(Runtime& runtime, const Gesture& gesture) {
     case GestureKind::move:
       return battlefield_hover(runtime, at);
     case GestureKind::tap:
-      return battlefield_tap(runtime, at, gesture.taps);
+      if (!touch.caught_glide) battlefield_tap(runtime, at, gesture.taps);
+      return;
     case GestureKind::hold:
       touch.hold_placed = placing(runtime);
       return touch.hold_placed ? place_at(runtime, at) : play_haptic(runtime, Haptic::tap);
@@ -140,7 +141,7 @@ void take_gesture(Runtime& runtime, const Gesture& gesture) {
     case GestureKind::pinch_end:
       return;
     case GestureKind::two_finger_tap:
-      if (!close_overlay(runtime)) clear_or_cancel_match_command(runtime);
+      if (!touch.caught_glide && !close_overlay(runtime)) clear_or_cancel_match_command(runtime);
       return;
     case GestureKind::cancel:
       return cancel_drags(runtime);
