@@ -369,6 +369,12 @@ TEST_F(PluggedDeck, TheRingTurnsAllPagesOfABuilderAlsoInAGroup) {
   }
 }
 
+TEST_F(PluggedDeck, PromisesOnlyWhatAWorksDoes) {
+  run.begin_with(run.lab);
+  run.point_at(run.ground_beside(run.lab, 0, -96), "open ground");
+  EXPECT_EQ(run.hud().tap_action, touch_hud::TapAction::select);
+}
+
 TEST_F(PluggedDeck, UnpluggedItLetsGoOfAllThatItHeld) {
   run.point_at(run.ground_beside(run.commander, 96, 0), "open ground");
   run.down(PadButton::r4);

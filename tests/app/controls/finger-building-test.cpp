@@ -65,6 +65,7 @@ TEST_P(FingersInAMatch, ChooseABuildingWhileAnotherSendsItsBuilder) {
 TEST_P(FingersInAMatch, OrderFromAWorksWhileAnotherDrawsABox) {
   run.paused() = true;
   run.begin_with(run.lab);
+  EXPECT_EQ(run.hud().tap_action, touch_hud::TapAction::select) << "a tap sends a works nowhere";
   const FramePoint ground = run.ground_beside(run.lab, 0, -96);
   const u64 finger = run.begin_drag(ground, ground + FramePoint{60, 0} * run.density, true);
   ASSERT_TRUE(run.drawing_box());

@@ -22,6 +22,7 @@
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/radar.h"
+#include "app/match/view/selection/selected-units.h"
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "base/measures.h"
@@ -70,6 +71,12 @@ std::string order_words(Order order) {
   return present::decode_game_text(touch_words(std::string{order_label(order)}), true);
 }
 
+// A works does not: where its machines go it is told only with Move armed.
+bool anyone_moves(Runtime& runtime) {
+  return std::ranges::any_of(selected_local_ids(runtime),
+                             [&](u16 unit) { return runtime.match->world.units[unit].has_movement != 0; });
+}
+
 TapAction next_tap_action(Runtime& runtime, const TouchState& touch, const std::vector<Order>& orders) {
   const TapAction armed = armed_tap_action(armed_command(runtime));
   if (armed == TapAction::build) return touch.hud.placement.active ? TapAction::place : armed;
@@ -78,11 +85,13 @@ TapAction next_tap_action(Runtime& runtime, const TouchState& touch, const std::
   if (points && !on_open_battlefield(runtime, {runtime.state.pointer_x, runtime.state.pointer_y}))
     return TapAction::none;
   if (hovers || points) {
-    const TapAction pointed = tap_action_of(pick_match_cursor(runtime));
+    TapAction pointed = tap_action_of(pick_match_cursor(runtime));
+    if (pointed == tap_action(Order::move) && armed == TapAction::none && !anyone_moves(runtime))
+      pointed = TapAction::none;
     if (hovers || pointed != TapAction::none) return pointed;
   }
   if (armed != TapAction::none) return armed;
-  return offers(orders, Order::move) ? tap_action(Order::move) : TapAction::select;
+  return offers(orders, Order::move) && anyone_moves(runtime) ? tap_action(Order::move) : TapAction::select;
 }
 
 void read_actions(Runtime& runtime, TouchState& touch, const std::vector<Order>& orders) {
