@@ -49,6 +49,7 @@
 #include "ui/controls/keyboard-file.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/gadgets/gadget-kinds.h"
+#include "ui/touch/hud-texts.h"
 #include "windowed-game.h"
 
 using namespace zq;
@@ -373,6 +374,8 @@ TEST_F(PluggedDeck, PromisesOnlyWhatAWorksDoes) {
   run.begin_with(run.lab);
   run.point_at(run.ground_beside(run.lab, 0, -96), "open ground");
   EXPECT_EQ(run.hud().tap_action, touch_hud::TapAction::select);
+  run.hold(PadButton::l1);
+  EXPECT_EQ(hint_words(ring_hint(true, run.hud().pad), ui::pad_controls::GlyphStyle::xbox), "RT GIVE · B CLOSE");
 }
 
 TEST_F(PluggedDeck, UnpluggedItLetsGoOfAllThatItHeld) {

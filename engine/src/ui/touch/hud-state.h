@@ -46,7 +46,7 @@ struct PadLook {
   bool groups_layer = false, over_build_button = false;
   std::optional<u8> radial_aim, build_aim;  // wedges
   Point aim_at;
-  bool ring_by_pad = false;
+  bool ring_by_pad = false, works_ring = false;
   GroupRing group_ring;
   bool group_ring_shown = false;
   f32 hold_progress = 0;  // 0 to 1

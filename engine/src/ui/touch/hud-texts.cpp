@@ -235,7 +235,13 @@ PadHint pad_status_hint(const HudState& hud) {
   return hint;
 }
 
-PadHint ring_hint(bool build_ring, const MapContext& map) {
+PadHint ring_hint(bool build_ring, const PadLook& pad) {
+  const MapContext& map = pad.map;
+  if (pad.works_ring) {  // letting go builds nothing
+    PadHint hint{{chord_for(map, Action::ring_give), "GIVE"}};
+    add_separated(hint, chord_for(map, Action::ring_close), "CLOSE");
+    return hint;
+  }
   PadHint hint{{{}, "RELEASE"}, {bare_chord(map, build_ring ? Action::build_ring : Action::order_ring), "GIVE"}};
   // By itself it is the name of a side.
   constexpr std::string_view arm = "ARM THE ORDER";

@@ -30,7 +30,7 @@ struct HintPart {
 };
 using PadHint = std::vector<HintPart>;
 PadHint pad_status_hint(const HudState& hud);
-PadHint ring_hint(bool build_ring, const MapContext& map);
+PadHint ring_hint(bool build_ring, const PadLook& pad);
 
 std::optional<Chord> control_badge(Control control, u8 item, const MapContext& map);
 std::string control_help_with_pad(Control control, u8 item, const MapContext& map, GlyphStyle style);

@@ -272,6 +272,7 @@ void write_ring_look(Runtime& runtime, PadLook& look) {
   const f32 reach = static_cast<f32>(shape->radius) / std::max(ring.aim_vector.length(), 1.0f);
   look.aim_at = rounded(frame_point(shape->centre) + ring.aim_vector * reach);
   look.ring_by_pad = ring.by_pad;
+  look.works_ring = ring.factory;
   if (const touch_hud::BuildSlot* slot = aimed_build_slot(runtime); slot && ring.destruct_since_ms) {
     look.hold_progress = static_cast<f32>(now_ms(runtime) - *ring.destruct_since_ms) / self_destruct_hold_ms;
     look.hold_at = middle(slot->rect);

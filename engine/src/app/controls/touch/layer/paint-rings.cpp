@@ -47,7 +47,7 @@ struct Ring {
   }
   // Below the ring, or above it where the layer ends.
   void paint_hint(bool build_ring) const {
-    const PadHint hint = ring_hint(build_ring, c.hud.pad.map);
+    const PadHint hint = ring_hint(build_ring, c.hud.pad);
     const Spot layer{static_cast<f32>(c.painter.clip().width), static_cast<f32>(c.painter.clip().height)};
     const f32 margin = c.pt(8), height = c.pt(26);
     const f32 width = std::min(layer.x - 2 * margin, c.hint_width(hint, 9.5f, c.pt(16)) + c.pt(28) + 1);
