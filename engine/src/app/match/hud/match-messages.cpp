@@ -48,7 +48,7 @@ const char* elimination_phrase(void* user, u32 index) {
 
 const char* side_name(void*, u32 side) {
   static std::string name;  // handed out until the next call
-  name = data::defs::side_name(side);
+  name = translate_ui(std::string{data::defs::side_name(side)});
   return name.c_str();
 }
 

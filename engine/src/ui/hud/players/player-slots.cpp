@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "data/data-layout.h"
+#include "data/languages.h"
 #include "netgame/lobby-records.h"
 #include "sim/match-runtime/legacy-records.h"
 
@@ -74,7 +75,10 @@ void init_player_slot(World& world, u8 slot, u8 kind, SessionKind session, u32 m
     }
   }
   if (session != SessionKind::campaign && session != SessionKind::skirmish) return;
-  if (const std::string_view name = seat_name(kind, setup); !name.empty()) copy_name(player.name, name);
+  if (const std::string name{seat_name(kind, setup)}; !name.empty()) {
+    const char* translated = data::languages::installed_translation(nullptr, name.c_str());
+    copy_name(player.name, translated ? translated : name);
+  }
   std::memcpy(player.chat_name, player.name, sizeof player.name);
 }
 
