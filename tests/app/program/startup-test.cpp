@@ -130,6 +130,18 @@ TEST_F(Program, TellsAPlayerWithoutATerminalInAMessageAndNobodyElse) {
   }
 }
 
+TEST_F(Program, OutlivesWritesThatFail) {
+  const std::string save = (folder / "game.sav").string(), code = (folder / "code").string();
+  const std::string match = (test::program_folder() / "HalveksBrunmark").string() + " --preferences-file " +
+                            (folder / "preferences.conf").string() +
+                            " --headless-check --mute --match-ticks 30 --save-after 30 --save-file " + save + " 2>&1";
+  std::string log;
+  EXPECT_FALSE(test::run("ulimit -f 100; " + match, &log));
+  EXPECT_TRUE(holds(log, "Could not write " + save)) << log;
+  EXPECT_TRUE(test::run("(" + match + "; echo $? >" + code + ") | true"));
+  EXPECT_EQ(test::read_file(code), (std::vector<u8>{'0', '\n'})) << "its reader has gone";
+}
+
 TEST_F(Program, DoesNotPlayWhereNobodyCanSeeIt) {
   unsetenv("CI");
   unsetenv("DISPLAY");

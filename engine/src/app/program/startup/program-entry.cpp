@@ -35,6 +35,7 @@
 #include "app/program/startup/start-pass.h"
 #include "base/float-precision.h"
 #include "platform/error-reports.h"
+#include "platform/processes/process.h"
 #include "platform/storage/application-folders.h"
 #include "platform/storage/log-files.h"
 
@@ -154,6 +155,7 @@ int start(int argument_count, char** arguments, std::span<const RegisteredExtens
     return print_mod_profile(options.mod_file, options.mod_dir.empty() ? options.game_dir : options.mod_dir,
                              options.accept_unimplemented_hacks, stdout, stderr);
   }
+  platform::outlive_failed_writes();
   begin_log(options);
   if (!options.load_file.empty() && !options.headless_check)
     tell(Notice::warning, "--load loads a game only with --headless-check");
