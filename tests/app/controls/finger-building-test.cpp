@@ -1,5 +1,6 @@
 // Fingers choose what is built, and where.
 #include "app/match/match-clock.h"
+#include "checks/hud/finished-structure.h"
 #include "finger-game.h"
 #include "sim/match-runtime/combat/health.h"
 
@@ -18,6 +19,21 @@ TEST_P(FingersInAMatch, BuildAPlantAndAWalker) {
     step_match_simulation(runtime);
   EXPECT_EQ(finished("ARMSOLAR"), 1);
   EXPECT_EQ(finished("ARMPW"), 4);
+}
+
+TEST_P(FingersInAMatch, GiveASiloItsRockets) {
+  run.paused() = true;
+  const u16 silo = place_finished_structure(runtime, run.type_of("FXASILO"), run.commander)->index;
+  for (const u16 unit : {run.troopers[0], silo}) {
+    run.begin_with(unit);
+    if (!run.phone) continue;
+    run.tap(Control::build, "ORDERS");
+    run.tap(Control::build_tab, "BUILD");
+    EXPECT_EQ(run.hud().drawer_orders, unit != silo) << "who has nothing to build keeps his orders";
+    if (unit != silo) run.tap(Control::close_drawer, "CLOSE");
+  }
+  run.tap(run.gadget_point(run.gadget_named("FXMAKENUKE").value()));
+  EXPECT_EQ(queued_build_count(run.match(), silo, 0), 1);
 }
 
 TEST_P(FingersInAMatch, KeepTheirBuilderWhenTheySlipAfterAHoldThatHasBuilt) {

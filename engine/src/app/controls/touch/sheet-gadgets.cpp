@@ -100,8 +100,9 @@ bool primary_unit_builds(const sim::match_runtime::Match* match, const PointerSt
 }
 
 i32 primary_unit_build_pages(const sim::match_runtime::Match* match, const PointerState& pointer) {
-  // The game counts the orders as a page.
-  return primary_unit_builds(match, pointer) ? std::max(0, primary_definition(match, pointer)->gui_page_count - 1) : 0;
+  // The game counts the orders as a page. A silo is no builder, but has a page with its rockets.
+  const UnitDef* definition = primary_definition(match, pointer);
+  return definition ? std::max(0, definition->gui_page_count - 1) : 0;
 }
 
 }  // namespace zq::app

@@ -63,6 +63,7 @@ void toggle_drawer(Runtime& runtime) {
   TouchState& touch = touch_state(runtime);
   const u16 unit = pointer_state(runtime).primary_unit;
   if (std::exchange(touch.drawer_unit, unit) != unit) touch.hud.drawer_page = 0;
+  if (!primary_unit_builds(runtime.match.get(), pointer_state(runtime))) return show_drawer_orders(runtime);
   show_drawer_page(runtime, touch.hud.drawer_page + 1);
 }
 
