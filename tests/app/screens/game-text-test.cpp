@@ -268,14 +268,22 @@ TEST_F(GameTextDrawing, LargeTextsAreWrittenToTheirEnd) {
     const u32 width = 40 * tenths, height = 4 * tenths;
     Picture large{width, height, std::vector<u8>(std::size_t{width} * height * 3)};
     const auto layers = present::modern_text(line, TextFace::large_bold, 1, 100, true);
-    present::lay_text(present::rgb_canvas(small.pixels, 400, 40, {}), *layers, 10, 25, {220, 210, 200});
+    const present::TextCanvas canvas = present::rgb_canvas(small.pixels, 400, 40, {});
+    present::lay_text(canvas, *layers, 10, 25, {220, 210, 0});
+    const i32 behind = 10 + layers->advance;
+    const present::TextAnchorScope anchor{present::TextAlignment::behind, 10, behind, line};
+    present::lay_text(canvas, *present::modern_text("|", TextFace::large_bold, 1, 100, true), behind, 25, {0, 0, 255});
     compose_interface_text(texts, large, small);
-    i32 end = 0;
-    for (u32 i = 0; i < width * height; ++i)
-      if (large.pixels[i * 3] > 100) end = std::max(end, static_cast<i32>(i % width));
+    i32 end = 0, caret = 0;
+    for (u32 i = 0; i < width * height; ++i) {
+      const auto x = static_cast<i32>(i % width);
+      if (large.pixels[i * 3] > 100) end = std::max(end, x);
+      if (large.pixels[i * 3 + 2] > 100) caret = std::max(caret, x);
+    }
     const auto whole =
         app::modern_text_mask(line, TextFace::large_bold, static_cast<i32>(size * tenths + 5) / 10, true);
     EXPECT_NEAR(end, static_cast<i32>(tenths) + whole->advance, 3) << tenths;
+    EXPECT_NEAR(caret, end + static_cast<i32>(tenths) / 2, 3) << tenths;
   }
 }
 

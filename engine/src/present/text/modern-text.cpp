@@ -177,9 +177,10 @@ TextAnchorScope::~TextAnchorScope() { current_anchor = std::move(outer_); }
 i32 anchored_text_pen(const TextAnchor& anchor, i32 width, i32 pen_x, f64 region_scale, f64 text_scale, i32 source_left,
                       i32 target_left) {
   if (region_scale == 1 && text_scale == 1) return target_left + pen_x - source_left;
-  const f64 aligned = anchor.alignment == TextAlignment::centre  ? width / 2.0
-                      : anchor.alignment == TextAlignment::right ? width
-                                                                 : 0;
+  const f64 aligned = anchor.alignment == TextAlignment::centre   ? width / 2.0
+                      : anchor.alignment == TextAlignment::right  ? width
+                      : anchor.alignment == TextAlignment::behind ? -width
+                                                                  : 0;
   return target_left + trunc_i32(std::round(text_scale * (pen_x - anchor.pen_x) +
                                             region_scale * (anchor.anchor_x - source_left) - aligned));
 }

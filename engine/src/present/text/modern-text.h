@@ -17,7 +17,7 @@ struct TextMask {
   std::vector<i32> character_ends;  // where the pen stands after each character
 };
 
-enum class TextAlignment : u8 { left, centre, right };
+enum class TextAlignment : u8 { left, centre, right, behind };  // behind: it begins where the anchor's text ends
 
 // How a text was placed, so that it can be placed again at another size.
 struct TextAnchor {

@@ -178,10 +178,14 @@ void draw_text_box(GadgetPanel& panel, i32 index) {
   draw_text(panel, &face, text, rect.left, y, rect.right - rect.left, box.colour);
   if (panel.captured != index) return;
   const auto before_caret = static_cast<std::size_t>(std::clamp(panel.caret, 0, 127));
-  const i32 x = rect.left + text_width(panel, text.substr(0, before_caret));
+  const std::string_view before = text.substr(0, before_caret);
+  const i32 x = rect.left + text_width(panel, before);
   // A stretched picture spaces the letters of outline fonts anew, and the caret has to stand behind them.
   if (present::game_text_settings().modern_interface) {
     constexpr std::string_view caret = "|";
+    const present::TextAnchorScope behind{
+        before.empty() ? present::TextAlignment::left : present::TextAlignment::behind, rect.left, x,
+        present::decode_game_text(before, present::game_text_settings().utf8)};
     return draw_text(panel, &face, caret, x - text_width(panel, caret) / 2, y, -1, box.colour);
   }
   present::draw_clipped_line(&face, x, y, x, y + text_height(panel), panel_colour(panel, 9));
