@@ -303,17 +303,22 @@ TEST_F(Dialogs, LinesBreakWhereTheyCan) {
   for (const auto& c : cases) EXPECT_EQ(dialog_wrap(*dialog_top(), c.text, width), c.lines) << c.text;
 }
 
-TEST_F(Dialogs, OnlySentencesBeginWithACapital) {
+TEST_F(Dialogs, OnlySentencesBeginWithACapitalAndPathsKeepTheirLetters) {
   present::GameTextHooks hooks;
   hooks.settings = [](void*) { return present::GameTextSettings{.style = {}, .modern_interface = true}; };
   present::set_game_text_hooks(hooks);
-  open_message_box(context, "a long sentence that goes on below here. Another begins\nand here", 120, true, true);
-  compose_stack(frame);
-  std::string shown;
-  for (const ui::gui_input::GadgetRecord& record : dialog_top()->live->panel.owner->records) {
-    if (ui::gui_layout::gadget_name(record) == "TEXT")
-      shown += ui::gadget_render::record_caption(record, ui::gui_input::gadget_text(record)) + "|";
-  }
+  const auto shown = [&](const char* message) {
+    open_message_box(context, message, 120, true, true);
+    compose_stack(frame);
+    std::string lines;
+    for (const ui::gui_input::GadgetRecord& record : dialog_top()->live->panel.owner->records) {
+      if (ui::gui_layout::gadget_name(record) == "TEXT")
+        lines += ui::gadget_render::record_caption(record, ui::gui_input::gadget_text(record)) + "|";
+    }
+    return lines;
+  };
+  EXPECT_EQ(shown("a long sentence that goes on below here. Another begins\nand here"),
+            "A long sentence that|goes on below here.|Another begins|And here|");
+  EXPECT_EQ(shown("No file is in /home/Ada Long Name/saves"), "No file is in|/home/Ada Long|Name/saves|");
   present::set_game_text_hooks({});
-  EXPECT_EQ(shown, "A long sentence that|goes on below here.|Another begins|And here|");
 }

@@ -9,6 +9,7 @@
 #include "present/world/viewport.h"
 #include "ui/dialogs/dialog-art.h"
 #include "ui/dialogs/help-lines.h"
+#include "ui/gadget-render/gadget-drawing.h"
 #include "ui/gadgets/texts/quick-keys.h"
 #include "ui/screens/screen-registry.h"
 
@@ -120,6 +121,7 @@ struct Line {
 };
 
 std::vector<Line> lines_of(const Dialog& dialog, const std::string& message, i32 width, u32 attribs) {
+  if (gadget_render::holds_path(message)) attribs |= gui_layout::attrib::as_written;  // it may go over several lines
   std::vector<Line> lines;
   std::istringstream paragraphs{message};
   for (std::string paragraph; std::getline(paragraphs, paragraph);) {
@@ -164,7 +166,8 @@ bool open_message_box(const app::ScreenContext& context, const std::string& text
   for (gui_layout::Gadget& gadget : dialog->resources.layout) {
     if (!std::get_if<LabelFields>(&gadget.fields)) continue;
     gadget.common.width = panel.width;
-    gadget.common.attribs = centred_text | (gadget.common.attribs & gui_layout::attrib::goes_on);
+    gadget.common.attribs =
+        centred_text | (gadget.common.attribs & (gui_layout::attrib::as_written | gui_layout::attrib::goes_on));
   }
   if (with_button) {
     button.xpos = static_cast<i16>(panel.width - button.width - 15);

@@ -41,14 +41,6 @@ bool shows_data(std::string_view name) {
   return base::same_letters(name, "PLAYER") || base::same_letters(name, "LIVEPLYR");
 }
 
-// In other letters it would be another one.
-bool holds_path(std::string_view text) {
-  for (std::size_t at = 0; at + 1 < text.size(); ++at) {
-    if (text[at] == '/' && text[at + 1] != ' ' && (at == 0 || text[at - 1] == ' ')) return true;
-  }
-  return false;
-}
-
 void draw_at_corner(const Surface& face, const Sprite& sprite, i32 x, i32 y, i32 light) {
   x += sprite.origin_x;
   y += sprite.origin_y;
@@ -86,11 +78,19 @@ u8 panel_colour(const GadgetPanel& panel, i32 colour) {
   return panel.colour_table[static_cast<u32>(colour) < 256 ? static_cast<std::size_t>(colour) : 0];
 }
 
+bool holds_path(std::string_view text) {
+  for (std::size_t at = 0; at + 1 < text.size(); ++at) {
+    if (text[at] == '/' && text[at + 1] != ' ' && (at == 0 || text[at - 1] == ' ')) return true;
+  }
+  return false;
+}
+
 std::string record_caption(const GadgetRecord& gadget, std::string_view text) {
   const std::string_view name = gui_layout::gadget_name(gadget);
   const bool side = name == "SIDE" && (text == "CORE" || text == "ARM");
   const bool question = name == "TITLE" && text.ends_with('?');  // with a player's name in it, or a saved game's
-  if ((shows_data(name) && !side) || question || holds_path(text)) return std::string{text};
+  const bool own_letters = (gadget.attribs & attrib::as_written) || holds_path(text);
+  if ((shows_data(name) && !side) || question || own_letters) return std::string{text};
   if (gadget.attribs & attrib::goes_on) return present::interface_caption("A" + std::string{text}).substr(1);
   return present::interface_caption(text);
 }

@@ -22,6 +22,7 @@ void shade_record(GadgetPanel& panel, i32 index);  // as something that can't be
 
 u8 panel_colour(const GadgetPanel& panel, i32 colour);  // its index in the palette
 const Sprite* list_image(const gui_input::GadgetRecord& list, i32 line);
+bool holds_path(std::string_view text);  // in other letters it would be another one
 // Spelled like other captions, unless the gadget shows data.
 std::string record_caption(const gui_input::GadgetRecord& gadget, std::string_view text);
 void copy_backdrop(const Surface& face, const Surface& backdrop, Rect32 rect);

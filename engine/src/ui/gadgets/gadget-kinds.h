@@ -39,8 +39,9 @@ inline constexpr u32 fills_text_box = 0x8, text_list = 0x10, measured_images = 0
     equal_images = 0x80, disabled = 0x100, has_headings = 0x200, has_colours = 0x800;
 inline constexpr u32 horizontal = 0x1, shows_value = 0x4, counts_from_one = 0x8, display_only = 0x10;  // scroll bars
 inline constexpr u32 shadowed = 0x8, ignores_pointer = 0x10;                                           // labels
-inline constexpr u32 goes_on = 0x80000000;  // labels that begin in mid-sentence; not in files
-inline constexpr u32 plain_letters = 0x2;   // text boxes
+// Labels in their own letters, and those that begin in mid-sentence. Not in files.
+inline constexpr u32 as_written = 0x40000000, goes_on = 0x80000000;
+inline constexpr u32 plain_letters = 0x2;  // text boxes
 }  // namespace attrib
 
 }  // namespace zq::ui::gui_layout
