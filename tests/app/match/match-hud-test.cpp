@@ -213,7 +213,7 @@ TEST_F(MatchHud, KeysDoWhatButtonsDo) {
   key(SDLK_3, SDL_SCANCODE_3);
   EXPECT_EQ(hud_page(*runtime).build_page, 2);
   key(SDLK_PERIOD, SDL_SCANCODE_PERIOD);
-  key(SDLK_PERIOD, SDL_SCANCODE_PERIOD);
+  key(SDLK_COLON, SDL_SCANCODE_PERIOD);  // on a French keyboard
   EXPECT_EQ(hud_page(*runtime).build_page, 0) << "the orders come after the last page";
   key(SDLK_A, SDL_SCANCODE_A);
   EXPECT_EQ(armed_command(*runtime), OrderCommand::attack);

@@ -248,8 +248,9 @@ KeyRoute press_alone(Runtime& runtime, const Key& key) {
     if (!game_speed_locked(runtime)) adjust_game_speed(runtime, step);
     return {"game_speed"};
   }
-  const bool forward = key.is(SDLK_PERIOD);
-  if (forward || key.is(SDLK_COMMA)) {
+  // Where the full stop needs Shift, its place counts.
+  const bool back = key.is(SDLK_COMMA), forward = !back && key.is(SDLK_PERIOD, SDL_SCANCODE_PERIOD);
+  if (forward || back) {
     turn_match_panel_page(runtime, forward);
     return {forward ? "build_page_forward" : "build_page_back"};
   }
