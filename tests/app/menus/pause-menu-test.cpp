@@ -96,6 +96,7 @@ TEST_F(PauseMenu, SomeKeysOfTheMatchStillWork) {
   tap(SDLK_PAUSE);
   tap(SDLK_ESCAPE);
   EXPECT_TRUE(match_clock(*runtime).paused);
+  EXPECT_EQ(status(), "Game paused");
   tap(SDLK_PAUSE);
   EXPECT_EQ(told, (std::vector{true, false}));
   EXPECT_EQ(status(), "Resumed");

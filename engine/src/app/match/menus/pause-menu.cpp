@@ -7,6 +7,7 @@
 #include "app/drawing/metal/combat/panel-control.h"
 #include "app/drawing/output/frame-painter.h"
 #include "app/match/hud/side-column/build-pages.h"
+#include "app/match/match-clock.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/menus/menu-column.h"
 #include "app/match/menus/outcome.h"
@@ -150,7 +151,7 @@ void resume_match_pause(Runtime& runtime) {
   leave_in_game_briefing(runtime);
   let_match_go(runtime);
   apply_match_hud_for_selection(runtime);
-  runtime.state.status_text = "Resumed";
+  runtime.state.status_text = match_clock(runtime).paused ? "Game paused" : "Resumed";
 }
 
 void activate_pause_gadget(Runtime& runtime, std::string_view gadget) {
