@@ -81,7 +81,7 @@ void tilt(Runtime& runtime, MainCamera& view, bool down) {
   if (view.on_ground()) return view.camera.orbit(0, down ? pitch_step : -pitch_step);
   view.battlefield_angle = std::clamp(view.battlefield_angle + (down ? -pitch_step : pitch_step), 0.0f, map_pitch);
   runtime.state.status_text = down ? "Battlefield angle limited by zoom and visible terrain"
-                                   : "Battlefield angle: Option+Down lowers, Option+Up raises";
+                                   : "Battlefield angle: Alt+Down lowers, Alt+Up raises";
 }
 
 bool steer_by_key(Runtime& runtime, MainCamera& view, SDL_Keycode key) {
