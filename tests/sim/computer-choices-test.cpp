@@ -43,7 +43,7 @@ struct ComputerChoices : testing::Test {
       const Spot* const spot = of(user).spot_at(column, row);
       return spot && spot->free;
     };
-    host.host_site_clear = [](void*, u16, i32, i32) { return true; };
+    host.host_site_clear = [](void*, u8, u16, i32, i32) { return true; };
     host.host_order_move = [](void* user, u16 unit, const FixedVec3& position, bool) {
       of(user).sent_to = position;
       return of(user).told.push_back(unit), true;

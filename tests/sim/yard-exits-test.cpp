@@ -9,6 +9,7 @@
 #include "sim/match-fixture.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/land.h"
+#include "sim/rules/computer-players/ai.h"
 
 namespace zq::sim::match_runtime {
 namespace {
@@ -183,6 +184,29 @@ TEST_F(YardExits, BuildingsLeaveRoomInFrontOfAWorks) {
     const YardSite site{c.column, c.row, works_size, 2, wall};
     EXPECT_EQ(building_shuts_yard(*match, c.player, test::type_builder, site), c.shut) << c.column << " " << c.row;
   }
+}
+
+TEST_F(YardExits, ComputersBuildNothingInFrontOfAWorksAndNoWorksInFrontOfOreOrTrees) {
+  match->world.players[0].controller = controller::computer;
+  const ai::ComputerHost host = ai::match_computer_host(*match);
+  const auto allowed = [&](i32 column, i32 row) {
+    return host.host_site_clear(host.user, 0, test::type_factory, column, row);
+  };
+  const auto put = [&](u8 spatial_state::Plot::*thing, u8 there) {
+    for (i32 column = 18; column < 28; ++column) plot(column, 27).*thing = there;
+  };
+  EXPECT_TRUE(allowed(20, 20));
+  put(&spatial_state::Plot::blocking, 1);
+  EXPECT_FALSE(allowed(20, 20)) << "trees";
+  put(&spatial_state::Plot::blocking, 0);
+  put(&spatial_state::Plot::indestructible, 1);
+  EXPECT_TRUE(allowed(20, 20)) << "a hot vent";
+  put(&spatial_state::Plot::has_metal, 1);
+  EXPECT_FALSE(allowed(20, 20)) << "ore";
+  put(&spatial_state::Plot::has_metal, 0);
+  match.add(0, test::type_factory, 23 * 16, 23 * 16);
+  EXPECT_FALSE(allowed(20, 26));
+  EXPECT_TRUE(allowed(20, 28));
 }
 
 }  // namespace

@@ -39,14 +39,14 @@ Plots plots_of(const zq::Unit& unit) {
 class WayOut {
  public:
   WayOut(const spatial_state::World& map, const YardSite& site, std::span<const Plots> buildings,
-         const RuntimeDefinitionMetadata& limits, i32 width, i32 depth, bool things_stay)
+         const RuntimeDefinitionMetadata& limits, i32 width, i32 depth, Obstacles obstacles)
       : map_(map),
         site_(site),
         buildings_(buildings),
         limits_(limits),
         width_(width),
         depth_(depth),
-        things_stay_(things_stay) {
+        obstacles_(obstacles) {
     seen_.resize(static_cast<std::size_t>(columns() * (site.depth + 2 * open_yard + 1)));
   }
 
@@ -102,12 +102,15 @@ class WayOut {
       return Ground::land;
     const spatial_state::Plot& plot =
         map_.plots[static_cast<std::size_t>(z) * map_.width + static_cast<std::size_t>(x)];
-    if (!in_yard && things_stay_ && is_built_on(plot)) return Ground::land;
-    const bool stays = plot.blocking && (things_stay_ || plot.indestructible || plot.feature == feature_word::blocked);
+    if (!in_yard && is_taken(plot)) return Ground::land;
+    const bool stays = plot.blocking && (obstacles_ != Obstacles::lasting || plot.indestructible ||
+                                         plot.feature == feature_word::blocked);
     return !stays && land_allows(plot, limits_, map_.sea_level) ? Ground::free : Ground::land;
   }
 
-  bool is_built_on(const spatial_state::Plot& plot) const {
+  bool is_taken(const spatial_state::Plot& plot) const {
+    if (obstacles_ == Obstacles::lasting) return false;
+    if (obstacles_ == Obstacles::expected && plot.has_metal && plot.indestructible) return true;
     return plot.ground_occupant &&
            (map_.units[plot.ground_occupant.index].record->state_flags & unit_state::structure) != 0;
   }
@@ -117,7 +120,7 @@ class WayOut {
   std::span<const Plots> buildings_;
   const RuntimeDefinitionMetadata& limits_;
   i32 width_, depth_;
-  bool things_stay_;  // the trees and buildings that are there
+  Obstacles obstacles_;
   std::vector<bool> seen_;
   std::vector<std::pair<i32, i32>> reached_;
   bool land_in_the_way_ = false;
@@ -135,14 +138,14 @@ std::vector<u16> built_kinds(const Match& match, u16 type) {
 }
 
 bool gets_out(const Match& match, u16 unit, const YardSite& site, std::span<const Plots> buildings,
-              bool things_stay = false) {
+              Obstacles obstacles = Obstacles::lasting) {
   const RuntimeTypeFields* const fields = base::find_at(match.inputs.type_fields, unit);
   const auto* const limits = fields ? fields->metadata : nullptr;
   if (site.yard.size() != static_cast<std::size_t>(site.width * site.depth) || !limits) return true;
   if (match.world.unit_defs[unit].unit_flags & unit_flag_can_fly) return true;
   const simulation_state::UnitType& kind = match.inputs.types[unit];
   return WayOut(match.land->spatial_world, site, buildings, *limits, kind.footprint_width(), kind.footprint_depth(),
-                things_stay)
+                obstacles)
       .exists();
 }
 
@@ -188,13 +191,18 @@ bool yard_has_exit(const Match& match, u16 type, const YardSite& site) { return 
 
 bool leaves_yard(Match& match, u16 type, const zq::Unit& works) {
   const YardSite yard = yard_of(match, works);
-  const auto leaves = [&](u16 unit) { return gets_out(match, unit, yard, {}, true); };
+  const auto leaves = [&](u16 unit) { return gets_out(match, unit, yard, {}, Obstacles::present); };
   return leaves(type) || std::ranges::none_of(built_kinds(match, works.type_index), leaves);
 }
 
-bool building_shuts_yard(Match& match, u8 player, u16 type, const YardSite& site) {
+bool building_shuts_yard(Match& match, u8 player, u16 type, const YardSite& site, Obstacles obstacles) {
   const Plots place = plots_of(site);
-  if (!has_exit(match, type, site, buildings_near(match, player, place))) return true;
+  const std::vector<Plots> around = buildings_near(match, player, place);
+  if (!has_exit(match, type, site, around)) return true;
+  const auto stays_inside = [&](u16 unit) {
+    return !gets_out(match, unit, site, around, obstacles) && gets_out(match, unit, site, {});
+  };
+  if (obstacles != Obstacles::lasting && std::ranges::any_of(built_kinds(match, type), stays_inside)) return true;
   for (const zq::Unit& works : player_units(match.world, match.world.players[player])) {
     const bool builds = match.world.unit_defs[works.type_index].build_list;  // the places of nobody have none
     if (!builds || !(works.state_flags & unit_state::structure) || !plots_of(works).near(place)) continue;
@@ -205,7 +213,7 @@ bool building_shuts_yard(Match& match, u8 player, u16 type, const YardSite& site
     std::vector<Plots> after = before;
     after.push_back(place);
     const auto shut_in = [&](u16 unit) {
-      return gets_out(match, unit, yard, before) && !gets_out(match, unit, yard, after);
+      return !gets_out(match, unit, yard, after, obstacles) && gets_out(match, unit, yard, before, obstacles);
     };
     if (std::ranges::any_of(built_kinds(match, works.type_index), shut_in)) return true;
   }

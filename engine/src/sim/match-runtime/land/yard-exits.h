@@ -27,9 +27,17 @@ bool yard_has_exit(const Match& match, u16 type, const YardSite& site);
 // true where nobody does: such a works builds what it is told.
 bool leaves_yard(Match& match, u16 type, const zq::Unit& works);
 
+// What stands around a yard, beside what can't be cleared away.
+enum class Obstacles : u8 {
+  lasting,  // nothing more
+  present,  // the trees and buildings that are there
+  expected  // and a drill on all ore
+};
+
 // Whether a building there would stand in the only way out for a kind that one of the player's works builds, or be a
-// works without one between his buildings.
-bool building_shuts_yard(Match& match, u8 player, u16 type, const YardSite& site);
+// works without one between his buildings. Among more obstacles, a works has to let out every kind that the land does.
+bool building_shuts_yard(Match& match, u8 player, u16 type, const YardSite& site,
+                         Obstacles obstacles = Obstacles::lasting);
 
 // The side of a yard on which its gate is: 1 for east or south, -1 for west or north. Zeros where it is closed all
 // around.

@@ -41,7 +41,7 @@ struct ComputerHost {
   bool (*host_unit_visible)(void* user, u8 player, u16 unit) = nullptr;
   const combat_state::StrategicScores* (*host_strengths)(void* user, u8 player, u16 type) = nullptr;
   bool (*host_allows)(void* user, u8 player, u16 type) = nullptr;  // one more of them
-  bool (*host_site_clear)(void* user, u16 type, i32 column, i32 row) = nullptr;
+  bool (*host_site_clear)(void* user, u8 player, u16 type, i32 column, i32 row) = nullptr;
   bool (*host_building_site)(void* user, u16 type, i32 column, i32 row) = nullptr;
   u8 (*host_cell_metal)(void* user, i32 column, i32 row) = nullptr;
   bool (*host_metal_feature)(void* user, i32 column, i32 row) = nullptr;

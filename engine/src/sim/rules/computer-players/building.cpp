@@ -302,7 +302,7 @@ class SiteSearch {
       const Site near = corner(centre_.x - dx, centre_.z - dz);
       const Site site{on_line(near.column, grid.spacing_x) + jitter_x + grid.offset_x,
                       on_line(near.row, grid.spacing_z) + jitter_z + grid.offset_z};
-      if (!host_.host_site_clear(host_.user, type_, site.column, site.row)) continue;
+      if (!host_.host_site_clear(host_.user, player_.player, type_, site.column, site.row)) continue;
       if (metal_under(site) <= width_ * depth_ * 2 * host_.base_plot_metal) return site;
     }
     return {};

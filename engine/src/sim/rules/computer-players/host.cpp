@@ -10,6 +10,7 @@
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/land/yard-exits.h"
 #include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
@@ -51,6 +52,16 @@ bool primary_order(void* user, u16 unit, u8& queue_flags, u8& order_flags) {
 
 const combat_state::StrategicScores* strengths(void* user, u8 player, u16 type) {
   return base::find_at(match_of(user).arms->strategic_refresh[player].scores, type);
+}
+
+// Computers clear no trees away and build on all ore: their works would soon be shut.
+bool site_clear(void* user, u8 player, u16 type, i32 column, i32 row) {
+  Match& match = match_of(user);
+  const simulation_state::UnitType& record = match.inputs.types[type];
+  const match_runtime::YardSite site{column, row, record.footprint_width(), record.footprint_depth(),
+                                     match_runtime::build_yard(match, type, 0)};
+  return site_clear_for(match, type, column, row, 0, 0, 0) &&
+         !building_shuts_yard(match, player, type, site, match_runtime::Obstacles::expected);
 }
 
 // As if the player's pointer gave the command.
@@ -129,9 +140,7 @@ ComputerHost match_computer_host(Match& match) {
     const World& world = match_of(user).world;
     return unit_spawn::allows_another(world, world.players[player], type);
   };
-  host.host_site_clear = [](void* user, u16 type, i32 column, i32 row) {
-    return site_clear_for(match_of(user), type, column, row, 0, 0, 0);
-  };
+  host.host_site_clear = site_clear;
   host.host_building_site = [](void* user, u16 type, i32 column, i32 row) {
     return building_site(match_of(user), type, column, row, 0, 255, {}) != 0;
   };
