@@ -137,6 +137,30 @@ TEST_F(ComputerPlayersTest, TheStrongestWeaponsCountMost) {
   }
 }
 
+TEST_F(ComputerPlayersTest, AnArmyGoesForWhomItCanReachThenForTheNearest) {
+  prepare("");
+  auto& map = match->land->spatial_world;
+  for (u32 row = 0; row < 24; ++row) {  // an island in the corner, out of range
+    for (u32 column = 38; column < 64; ++column) {
+      const bool island = row > 2 && row < 10 && column > 52 && column < 60;
+      if (!island) map.plots[row * map.width + column].height_high = 200;
+    }
+  }
+  const ComputerHost host = match_computer_host(*match);
+  ComputerTask attack;
+  attack.kind = TaskKind::attack_group;
+  attack.squad = 2;
+  const u16 tank = match.add(1, test::type_tank, 560, 100);
+  host.host_set_squad(host.user, tank, attack.squad);
+  const u16 on_island = match.add(0, test::type_tank, 900, 100), far_off = match.add(0, test::type_tank, 100, 900);
+  const auto target = [&] {
+    return nearest_enemy(players(), host, players().players[1], attack, match.unit(tank).place())->index;
+  };
+  EXPECT_EQ(target(), far_off);
+  match.unit(far_off).state_flags &= ~unit_state::in_play;
+  EXPECT_EQ(target(), on_island);
+}
+
 TEST_F(ComputerPlayersTest, AComputerPlayerBuildsAnArmyAndAttacks) {
   EXPECT_TRUE(configure_match_computer_players(*match, "plan any", build_lists, false));
   const u16 builder = match.add(1, test::type_builder, 700, 700);

@@ -214,7 +214,7 @@ zq::Unit* nearest_candidate_unit(zq::World& world, std::span<const u8> excluded,
       if (!candidate(unit)) continue;
       const i64 dx = i64{x} - unit.x, dz = i64{z} - unit.z;
       const i32 distance = static_cast<i32>((dx * dx >> 32) + (dz * dz >> 32));
-      if (nearest && distance >= least) continue;
+      if ((nearest && distance >= least) || (filter.wanted && !filter.wanted(unit))) continue;
       nearest = &unit;
       least = distance;
     }

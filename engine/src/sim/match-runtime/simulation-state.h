@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <optional>
 #include <span>
 
@@ -241,6 +242,7 @@ bool unit_selectable(const zq::World&, const zq::Unit&);
 struct CandidateFilter {
   bool ground_targets = false;
   bool skip_submerged = false;
+  std::function<bool(const zq::Unit&)> wanted = {};
 };
 // The nearest unit that computer players may go for. `excluded` holds one byte for each player.
 zq::Unit* nearest_candidate_unit(zq::World&, std::span<const u8> excluded, i32 x, i32 z, CandidateFilter filter);

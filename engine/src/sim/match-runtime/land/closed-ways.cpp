@@ -10,6 +10,7 @@
 #include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/arms.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/routes.h"
@@ -41,6 +42,18 @@ class WayBack {
         unit_(unit),
         limits_(*match.inputs.type_fields[unit.type_index].metadata),
         seen_(map_.plots.size()) {}
+
+  // Whether the land ever lets the unit come so near to the place. Only small islands and hills are known not to.
+  bool comes_near(const FixedVec3& place, i32 distance) {
+    constexpr i32 small = 4000;  // plots
+    begin_around(place, distance / plot_size);
+    for (i32 i = 0; i < small; ++i) {
+      if (reached_.empty()) std::swap(reached_, behind_);
+      if (reached_.empty()) return false;
+      if (is_unit(go_on())) return true;
+    }
+    return true;
+  }
 
   // The middle of the last thing on the way, which is the first for the unit. The way begins on the nearest ground to
   // the place that is no small clearing, and behind a building that stands there. Who is near already doesn't wait.
@@ -161,6 +174,12 @@ class WayBack {
 };
 
 }  // namespace
+
+bool can_attack(const Match& match, const zq::Unit& unit, const zq::Unit& enemy) {
+  const auto* const gun = match.arms->unit_weapons[unit.index].bound[0];
+  if (!match.inputs.type_fields[unit.type_index].metadata || !gun || gun->id == 0) return true;
+  return WayBack(match, unit).comes_near(enemy.place(), gun->range);
+}
 
 bool finds_way_closed(const Match& match, const zq::Unit& unit, RuntimeOrder& order) {
   if (!waits_for_way(match, order)) {

@@ -12,6 +12,8 @@ struct RuntimeOrder;
 // There may be none, say because not even the land lets the unit come near.
 bool finds_way_closed(const Match& match, const zq::Unit& unit, RuntimeOrder& order);
 bool waits_for_way(const Match& match, const RuntimeOrder& order);  // and what it waits for still stands
+// Whether land ever lets the unit come near enough to an enemy. In doubt it does.
+bool can_attack(const Match& match, const zq::Unit& unit, const zq::Unit& enemy);
 u32 closed_until(const RuntimeOrder& order);  // the last tick at which it was known to be closed; 0 when it never was
 
 }  // namespace zq::sim::match_runtime

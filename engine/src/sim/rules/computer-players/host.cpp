@@ -8,6 +8,7 @@
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/land/closed-ways.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/land/yard-exits.h"
@@ -158,6 +159,10 @@ ComputerHost match_computer_host(Match& match) {
   };
   host.host_order_patrol = [](void* user, u16 unit, const FixedVec3& position, bool queue) {
     return !issue_patrol(match_of(user), unit, position, queue).refused();
+  };
+  host.host_can_attack = [](void* user, u16 unit, u16 target) {
+    const auto& units = match_of(user).state.units;
+    return can_attack(match_of(user), units[unit], units[target]);
   };
   host.host_order_attack = [](void* user, u16 unit, u16 target) {
     return issue_attack_command(match_of(user), unit, target, false);

@@ -122,8 +122,18 @@ Unit* nearest_enemy(const ComputerPlayers& players, const ComputerHost& host, co
   for (u8 other = 0; other < player_count; ++other) allied[other] = host.host_allied(host.user, player.player, other);
   const bool filtered = players.rules->ai_nearest_enemy_filter.rules != 0;
   const bool at_sea = task.other_squad == static_cast<i32>(sea_followers);
-  return simulation_state::nearest_candidate_unit(*host.world, allied, point.x, point.z,
-                                                  {.ground_targets = filtered, .skip_submerged = filtered && !at_sea});
+  simulation_state::CandidateFilter filter{.ground_targets = filtered, .skip_submerged = filtered && !at_sea};
+  const auto nearest = [&] { return nearest_candidate_unit(*host.world, allied, point.x, point.z, filter); };
+  Unit* const enemy = nearest();
+  if (!enemy || task.kind != TaskKind::attack_group) return enemy;
+  const u16 leader = host.host_squad_member(host.user, player.player, task.squad, 0);
+  if (host.host_can_attack(host.user, leader, enemy->index)) return enemy;
+  // Nobody waits on the shore for those on an island while there are others.
+  filter.wanted = [&, tries = 20](const Unit& unit) mutable {
+    return tries-- > 0 && host.host_can_attack(host.user, leader, unit.index);
+  };
+  Unit* const other = nearest();
+  return other ? other : enemy;
 }
 
 // --- One tick of one player ---
