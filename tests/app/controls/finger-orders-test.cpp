@@ -66,6 +66,15 @@ TEST_P(FingersInAMatch, OnlyStopAMapThatGlides) {
   glide();
   run.two_finger_tap(ground);
   EXPECT_TRUE(run.selected(run.commander));
+  // A quick tap on a unit thereafter is the first, not the second, which would select all of its kind.
+  const u16 walker = run.troopers[0], other = run.troopers[1];
+  run.look_at_units({walker, other});
+  run.step();
+  glide();
+  run.tap(run.unit_point(walker), 50);
+  run.tap(run.unit_point(walker));
+  EXPECT_TRUE(run.selected(walker) && !run.selected(other));
+  run.begin_with(run.commander);
   // It has reached the map's edge.
   run.look_at({});
   glide();

@@ -109,8 +109,8 @@ void take_gesture(Runtime& runtime, const Gesture& gesture) {
     case GestureKind::move:
       return battlefield_hover(runtime, at);
     case GestureKind::tap:
-      if (!touch.caught_glide) battlefield_tap(runtime, at, gesture.taps);
-      return;
+      if (touch.caught_glide) return touch.recogniser.reset();  // nor is it the first half of a double tap
+      return battlefield_tap(runtime, at, gesture.taps);
     case GestureKind::hold:
       touch.hold_placed = placing(runtime);
       return touch.hold_placed ? place_at(runtime, at) : play_haptic(runtime, Haptic::tap);
