@@ -359,9 +359,15 @@ TEST_F(GameTextDrawing, TheLinesOfABriefingFitItsPanelInLargeLetters) {
   show_mission_briefing(*program);
   const app::BriefingState& briefing = campaign_state(*program).briefing;
   ASSERT_GT(briefing.pager.lines.size(), 10u);
-  for (const auto& line : briefing.pager.lines)
-    EXPECT_LT(measure_fnt_game_text({*briefing.text_font, line.text}), widget(*program, "TextRegion")->common.width)
-        << line.text;
+  const present::TextFace face = fnt_font_face(*briefing.text_font);
+  const i32 size = present::face_pixel_size(app::face_base_size(face), 1, 100);
+  for (const i32 percent : {100, 105, 150, 240}) {  // of the smallest window
+    const i32 room = widget(*program, "TextRegion")->common.width * percent / 100;
+    for (const auto& line : briefing.pager.lines) {
+      const auto drawn = app::modern_text_mask(line.text, face, (size * percent + 50) / 100, true);
+      EXPECT_LE(drawn ? drawn->advance : 0, room) << percent << ": " << line.text;
+    }
+  }
 }
 
 TEST_F(GameTextDrawing, APressedButtonMayHaveAPictureOfOneFrame) {

@@ -89,7 +89,9 @@ void lay_out_text(Runtime& runtime) {
   briefing.pager.lines_per_page =
       static_cast<std::size_t>(region->common.height / std::max<i32>(formats::fnt::line_height(font), 1));
   briefing.pager.fill(ui::campaign::lay_out_briefing(*file, region->common.width, [&](std::string_view part) {
-    return ui::frontend_renderer::measure_fnt_game_text({font, part});
+    const i32 width = ui::frontend_renderer::measure_fnt_game_text({font, part});
+    // Outline fonts take whole pixels in a larger window, too, where a line may be a twentieth longer than enlarged.
+    return ui::frontend_renderer::needs_text_runs(part, false) ? width * 21 / 20 : width;
   }));
 }
 
