@@ -12,6 +12,8 @@
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/settings/apply-settings.h"
 #include "assets/store/asset-store.h"
+#include "checks/headless/headless-match.h"
+#include "sim/match-runtime/match.h"
 #include "support/command.h"
 #include "support/places.h"
 #include "ui/engine-settings/settings.h"
@@ -95,6 +97,14 @@ TEST_F(Languages, HaveWordsForWhatTheProgramSaysAndTheGameDoesNotKnow) {
   EXPECT_STREQ(game_translation(*program, "The game is full"), "La partie est compl\350te") << "as the game writes";
   set_language_choice(*program, "en");
   EXPECT_EQ(game_translation(*program, "Guarding"), nullptr);
+}
+
+TEST_F(Languages, NameComputersAfterTheirSides) {
+  const auto program = start();
+  set_language_choice(*program, "es");
+  start_benchmark_skirmish(*program);
+  EXPECT_STREQ(program->match->world.players[0].name, "Player");
+  EXPECT_STREQ(program->match->world.players[1].name, "Dominio");
 }
 
 TEST_F(Languages, MayBeNamedOnTheCommandLine) {

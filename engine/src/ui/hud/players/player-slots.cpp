@@ -31,10 +31,12 @@ void copy_name(char (&out)[30], std::string_view name) {
   name.copy(out, sizeof out - 1);
 }
 
-std::string_view seat_name(u8 controller, const PlayerSetupInfo* setup) {
+std::string seat_name(u8 controller, const PlayerSetupInfo* setup) {
   if (controller == controller::human) return "Player";
-  if (controller == controller::computer && setup) return data::defs::side_name(setup->side ? 1 : 0);
-  return {};
+  if (controller != controller::computer || !setup) return {};
+  const std::string side{data::defs::side_name(setup->side ? 1 : 0)};
+  const char* translated = data::languages::installed_translation(nullptr, side.c_str());
+  return translated ? translated : side;
 }
 
 void start_with(Player& player, f32 metal, f32 energy) {
@@ -75,10 +77,7 @@ void init_player_slot(World& world, u8 slot, u8 kind, SessionKind session, u32 m
     }
   }
   if (session != SessionKind::campaign && session != SessionKind::skirmish) return;
-  if (const std::string name{seat_name(kind, setup)}; !name.empty()) {
-    const char* translated = data::languages::installed_translation(nullptr, name.c_str());
-    copy_name(player.name, translated ? translated : name);
-  }
+  if (const std::string name = seat_name(kind, setup); !name.empty()) copy_name(player.name, name);
   std::memcpy(player.chat_name, player.name, sizeof player.name);
 }
 
