@@ -116,14 +116,14 @@ std::string unarmed_vehicle(ModdedGame& game) {
   return game.unit(keg).squad != 0 ? "joins the army" : "is left alone";
 }
 
-// In the lake, nearer than all that stands on land.
+// In the lake, nearer than all that stands on land, and in range from the shore.
 std::string submarine_before_tanks(ModdedGame& game) {
   game.start_skirmish();
-  const i32 x = 3760 - 1024, z = 330 - 1024;
+  const i32 x = 3680 - 1024, z = 410 - 1024;
   game.add(0, "FXASUB", x, z);
   u16 tank = 0;
   for (i32 i = 0; i < 8; ++i)
-    tank = game.add(1, "FXCTANK", game.point(0, x - 620 - 40 * (i % 4), z + 420 + 40 * (i / 4)));
+    tank = game.add(1, "FXCTANK", game.point(0, x - 540 - 40 * (i % 4), z + 340 + 40 * (i / 4)));
   for (int i = 0; i < 30; ++i) {
     game.tick(30);
     if (game.order_of(tank) == kinds::attack_chase) return "look for another enemy";

@@ -142,7 +142,7 @@ TEST_F(ComputerPlayersTest, AnArmyGoesForWhomItCanReachThenForTheNearest) {
   auto& map = match->land->spatial_world;
   for (u32 row = 0; row < 24; ++row) {  // an island in the corner, out of range
     for (u32 column = 38; column < 64; ++column) {
-      const bool island = row > 2 && row < 10 && column > 52 && column < 60;
+      const bool island = row > 2 && row < 11 && column > 50 && column < 63;
       if (!island) map.plots[row * map.width + column].height_high = 200;
     }
   }
@@ -152,7 +152,10 @@ TEST_F(ComputerPlayersTest, AnArmyGoesForWhomItCanReachThenForTheNearest) {
   attack.squad = 2;
   const u16 tank = match.add(1, test::type_tank, 560, 100);
   host.host_set_squad(host.user, tank, attack.squad);
-  const u16 on_island = match.add(0, test::type_tank, 900, 100), far_off = match.add(0, test::type_tank, 100, 900);
+  u16 island[24];  // many
+  for (i32 i = 0; i < 24; ++i) island[i] = match.add(0, test::type_tank, 832 + 32 * (i / 4), 64 + 32 * (i % 4));
+  const u16 on_island = island[1];
+  const u16 far_off = match.add(0, test::type_tank, 100, 900);
   const auto target = [&] {
     return nearest_enemy(players(), host, players().players[1], attack, match.unit(tank).place())->index;
   };

@@ -43,15 +43,23 @@ class WayBack {
         limits_(*match.inputs.type_fields[unit.type_index].metadata),
         seen_(map_.plots.size()) {}
 
-  // Whether the land ever lets the unit come so near to the place. Only small islands and hills are known not to.
+  // Whether the land ever lets the unit come so near to the place. Only small islands and hills are known not to. Those
+  // are looked over once, however many places are asked for.
   bool comes_near(const FixedVec3& place, i32 distance) {
-    constexpr i32 small = 4000;  // plots
-    begin_around(place, distance / plot_size);
-    for (i32 i = 0; i < small; ++i) {
+    constexpr i32 small = 4000;                        // plots
+    const i32 around = distance * 7 / 10 / plot_size;  // the corners are in range, too
+    effort_ -= around * around;
+    if (effort_ <= 0) return false;
+    const std::vector<bool> cut_off = seen_;
+    begin_around(place, around);
+    for (i32 i = 0; i < small; ++i, --effort_) {
       if (reached_.empty()) std::swap(reached_, behind_);
       if (reached_.empty()) return false;
-      if (is_unit(go_on())) return true;
+      if (is_unit(go_on())) break;
     }
+    seen_ = cut_off;
+    reached_.clear();
+    behind_.clear();
     return true;
   }
 
@@ -108,7 +116,7 @@ class WayBack {
     const i32 column = first_plot(place.x, unit_.footprint_width), row = first_plot(place.z, unit_.footprint_depth);
     for (i32 z = row - around; z <= row + around; ++z) {
       for (i32 x = column - around; x <= column + around; ++x) {
-        if (inside(x, z) && thing_on(x, z) == none) visit(x, z, none);
+        if (inside(x, z) && !seen_[plot(x, z)] && thing_on(x, z) == none) visit(x, z, none);
       }
     }
   }
@@ -170,15 +178,20 @@ class WayBack {
   const zq::Unit& unit_;
   const data::unit_definitions::RuntimeDefinitionMetadata& limits_;
   std::vector<bool> seen_;
+  i32 effort_ = 30000;  // plots that all questions together may take
   std::deque<Cell> reached_, behind_;
 };
 
 }  // namespace
 
-bool can_attack(const Match& match, const zq::Unit& unit, const zq::Unit& enemy) {
+std::function<bool(const zq::Unit&)> whom_it_reaches(const Match& match, const zq::Unit& unit) {
   const auto* const gun = match.arms->unit_weapons[unit.index].bound[0];
-  if (!match.inputs.type_fields[unit.type_index].metadata || !gun || gun->id == 0) return true;
-  return WayBack(match, unit).comes_near(enemy.place(), gun->range);
+  if (!match.inputs.type_fields[unit.type_index].metadata || !gun || gun->id == 0) {
+    return [](const zq::Unit&) { return true; };
+  }
+  return [way = WayBack(match, unit), range = gun->range](const zq::Unit& enemy) mutable {
+    return way.comes_near(enemy.place(), range);
+  };
 }
 
 bool finds_way_closed(const Match& match, const zq::Unit& unit, RuntimeOrder& order) {

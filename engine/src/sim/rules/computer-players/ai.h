@@ -50,7 +50,7 @@ struct ComputerHost {
 
   bool (*host_order_move)(void* user, u16 unit, const FixedVec3& position, bool queue) = nullptr;
   bool (*host_order_patrol)(void* user, u16 unit, const FixedVec3& position, bool queue) = nullptr;
-  bool (*host_can_attack)(void* user, u16 unit, u16 target) = nullptr;
+  std::function<bool(const Unit&)> (*host_whom_it_reaches)(void* user, u16 unit) = nullptr;
   bool (*host_order_attack)(void* user, u16 unit, u16 target) = nullptr;
   bool (*host_order_build)(void* user, u16 unit, u16 type, const FixedVec3& position) = nullptr;
   bool (*host_order_factory)(void* user, u16 unit, u16 type, i32 count) = nullptr;

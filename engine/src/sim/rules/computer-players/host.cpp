@@ -160,9 +160,8 @@ ComputerHost match_computer_host(Match& match) {
   host.host_order_patrol = [](void* user, u16 unit, const FixedVec3& position, bool queue) {
     return !issue_patrol(match_of(user), unit, position, queue).refused();
   };
-  host.host_can_attack = [](void* user, u16 unit, u16 target) {
-    const auto& units = match_of(user).state.units;
-    return can_attack(match_of(user), units[unit], units[target]);
+  host.host_whom_it_reaches = [](void* user, u16 unit) {
+    return whom_it_reaches(match_of(user), match_of(user).state.units[unit]);
   };
   host.host_order_attack = [](void* user, u16 unit, u16 target) {
     return issue_attack_command(match_of(user), unit, target, false);

@@ -127,11 +127,9 @@ Unit* nearest_enemy(const ComputerPlayers& players, const ComputerHost& host, co
   Unit* const enemy = nearest();
   if (!enemy || task.kind != TaskKind::attack_group) return enemy;
   const u16 leader = host.host_squad_member(host.user, player.player, task.squad, 0);
-  if (host.host_can_attack(host.user, leader, enemy->index)) return enemy;
+  filter.wanted = host.host_whom_it_reaches(host.user, leader);
+  if (filter.wanted(*enemy)) return enemy;
   // Nobody waits on the shore for those on an island while there are others.
-  filter.wanted = [&, tries = 20](const Unit& unit) mutable {
-    return tries-- > 0 && host.host_can_attack(host.user, leader, unit.index);
-  };
   Unit* const other = nearest();
   return other ? other : enemy;
 }
