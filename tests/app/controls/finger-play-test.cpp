@@ -4,6 +4,7 @@
 #include "app/controls/touch/placed-hud.h"
 #include "app/core/options/options.h"
 #include "app/match/battle-panels/unit-info.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
@@ -20,6 +21,7 @@
 #include "checks/touch/touch-check.h"
 #include "data/mods/mod-profile.h"
 #include "finger-game.h"
+#include "present/world/radar-picture.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/display-layout/layout-mapping.h"
 #include "ui/frontend-renderer/layout-scrolls.h"
@@ -157,6 +159,30 @@ TEST_P(FingersInAMatch, SeeControlsThatArePaintedOnlyWhenTheyChange) {
   run.tap(Control::times_five, "x5");
   EXPECT_GT(paints, before);
   expect_controls_on_the_window(run, runtime);
+}
+
+TEST_P(FingersInAMatch, SeeTheWholeFrameOfTheViewOnTheRadar) {
+  const u8* colour = &hud_look(runtime).palette[runtime.view->interface_colours[14] * std::size_t{4}];
+  const i32 side = present::world_renderer::radar_side, pixel = run.match().world.map_width / side + 1;
+  for (i32 step = 0; step < 10; ++step) {
+    run.look_at({800 + step * pixel, 800 + step * pixel});
+    const auto picture = run.picture();
+    const Rect radar = ui::display_layout::source_rect_to_canvas(runtime.layout, 0, 0, side, side);
+    const Rect32& view = runtime.view->radar.view;
+    const touch_hud::Point middle = ui::display_layout::source_to_canvas(runtime.layout, (view.left + view.right) / 2,
+                                                                         (view.top + view.bottom) / 2);
+    const auto lines_across = [&](touch_hud::Point at, touch_hud::Point next) {
+      i32 lines = 0;
+      for (bool before = false; touch_hud::holds(radar, {at.x, at.y, 1, 1}); at = {at.x + next.x, at.y + next.y}) {
+        const bool line = std::equal(colour, colour + 3, &picture.pixels[(at.y * picture.width + at.x) * 3]);
+        lines += line && !before;
+        before = line;
+      }
+      return lines;
+    };
+    EXPECT_EQ(lines_across({radar.x, middle.y}, {1, 0}), 2) << "left and right, step " << step;
+    EXPECT_EQ(lines_across({middle.x, radar.y}, {0, 1}), 2) << "above and below, step " << step;
+  }
 }
 
 TEST_P(FingersInAMatch, LeaveAMouseNoOrdersBelowTheirPanels) {

@@ -209,11 +209,13 @@ u32 radar_compose_final(WorldView& view, RadarSurfaces& surfaces, const RadarSpr
   return count;
 }
 
-void radar_draw(WorldView& view, const RadarSurfaces& surfaces, const zq::Surface& target) {
+void radar_draw(WorldView& view, const RadarSurfaces& surfaces, const zq::Surface& target, i32 thickness) {
   RadarView& radar = view.radar;
   if (!std::exchange(radar.redraw, false) || !surfaces.composed.surface.pixels) return;
   copy_surface_clipped(target, surfaces.composed.surface, radar.offset_x, radar.offset_y);
-  draw_rect_outline(&target, radar.view, game_ui_color(view, outline));
+  const auto& [left, top, right, bottom] = radar.view;
+  for (i32 i = 0; i < thickness; ++i)
+    draw_rect_outline(&target, {left + i, top + i, right - i, bottom - i}, game_ui_color(view, outline));
 }
 
 void radar_step_blink(WorldView& view) {

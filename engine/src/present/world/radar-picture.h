@@ -52,9 +52,9 @@ using RadarHotUnit = sim::selection::MinimapDot;
 // Answers how many hot units it wrote.
 u32 radar_compose_final(WorldView& view, RadarSurfaces& surfaces, const RadarSprites& sprites,
                         const RadarContactHost& host, std::span<RadarHotUnit> hot_units);
-void radar_draw(WorldView& view, const RadarSurfaces& surfaces,
-                const zq::Surface& target);  // when there is something new
-void radar_step_blink(WorldView& view);      // once a tick
+// When there is something new. The frame of the view is `thickness` pixels wide.
+void radar_draw(WorldView& view, const RadarSurfaces& surfaces, const zq::Surface& target, i32 thickness = 1);
+void radar_step_blink(WorldView& view);  // once a tick
 
 bool radar_view_rect(const WorldView& view, Rect32& rect);  // what the camera shows; false without a map
 bool radar_is_limited(const World& world);                  // to what the player has contact with

@@ -240,9 +240,11 @@ void blit_match_minimap(Runtime& runtime) {
   if (!ensure_radar_surfaces(runtime) || hud.width < renderer::radar_side || hud.height < renderer::radar_side) return;
   run_radar_ticks(runtime);
   place_view(*runtime.view);
-  renderer::radar_draw(*runtime.view, radar.surfaces, radar.square.surface);
-  copy(radar, hud_look(runtime), hud);
   radar.canvas = on_canvas(runtime.layout, radar.place);
+  // On a phone the radar is made smaller, where a line of one pixel may vanish.
+  const i32 thickness = radar.canvas.width > 0 ? (radar.place.w + radar.canvas.width - 1) / radar.canvas.width : 1;
+  renderer::radar_draw(*runtime.view, radar.surfaces, radar.square.surface, thickness);
+  copy(radar, hud_look(runtime), hud);
 }
 
 void reset_sight_presentation(Runtime& runtime, bool clear_explored) {
