@@ -7,6 +7,7 @@
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/camera/match-camera.h"
+#include "app/match/view/match-pictures.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/outside/network/screens/multiplayer-screens.h"
@@ -383,6 +384,22 @@ TEST_P(FingersInAMatch, SeeAUnitsInformationAndCloseIt) {
   EXPECT_NE(colour(run.picture()), colour(before));
   run.tap(frame_point(at));
   EXPECT_FALSE(unit_info_open(runtime));
+}
+
+TEST_P(FingersInAMatch, ReadNothingInTheBarBelowOfWhomTheyLetGo) {
+  const auto bar_below = [&] {
+    run.picture();
+    const auto& hud = match_pictures(runtime).hud;
+    return std::vector<u8>(hud.pixels.end() - std::ptrdiff_t{32} * hud.width * 3, hud.pixels.end());
+  };
+  run.begin_with(run.commander);
+  run.tap(run.open_ground(run.overlay_centre()));
+  run.tap(Control::clear, "CLEAR");
+  const auto empty = bar_below();
+  run.tap(run.unit_point(run.troopers[0]));
+  EXPECT_TRUE(bar_below() != empty);
+  run.tap(Control::clear, "CLEAR");
+  EXPECT_TRUE(bar_below() == empty);
 }
 
 TEST_P(FingersInAMatch, OpenTheRingOnTheUnitThatTheyCameDownOn) {
