@@ -47,9 +47,10 @@ void add_front_end_art(Game& game) {
   game.sprites("anims/single.gaf", {plain_button("unused", 120)});
 
   std::vector<Canvas> sides, signs;
-  for (int side = 0; side < 4; ++side) {
+  // The last two are for sides that mods bring along.
+  for (const unsigned colour : {0x8FC4FFu, 0xFF8A5Au, 0x9BE57Au, 0xE8C84Au}) {
     Canvas face = button(45, 20, ButtonFace::normal);
-    draw_emblem(face, side % 2 == 1, 22.5f, 10, 7, side % 2 ? rgb(0xFF8A5A) : rgb(0x8FC4FF));
+    draw_emblem(face, sides.size() % 2 == 1, 22.5f, 10, 7, rgb(colour));
     sides.push_back(std::move(face));
   }
   for (int number = 0; number < ally_signs; ++number) signs.push_back(ally_sign(number));
