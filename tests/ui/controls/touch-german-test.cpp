@@ -24,3 +24,12 @@ TEST(TouchInGerman, HelpsInWordsOfItsOwn) {
     ask(gadget_help(gadget));
   EXPECT_THAT(missing, testing::IsEmpty());
 }
+
+// On a phone the English one fills the place that a building's name leaves.
+TEST(TouchHints, OfAPlacementAreNowhereLongerThanInEnglish) {
+  const data::languages::InterfaceText catalogue = test::program_catalogue();
+  const std::string how = "DOUBLE TAP OR HOLD TO BUILD", queue = "QUEUE ON";
+  for (const char* language : {"de", "fr", "es", "it"})
+    EXPECT_LE((*catalogue.find(how, language) + *catalogue.find(queue, language)).size(), (how + queue).size())
+        << language;
+}
