@@ -9,6 +9,7 @@
 #include "game.h"
 #include "present/text/game-text.h"
 #include "support/catalogue.h"
+#include "ui/campaign/briefing-text.h"
 #include "ui/engine-settings/drawing/dialog-layout.h"
 #include "ui/engine-settings/settings-dialog.h"
 #include "ui/frontend-renderer/screen-resources.h"
@@ -78,6 +79,24 @@ TEST(TextPlaces, AreWideEnoughInEveryLanguage) {
     }
   }
   EXPECT_THAT(cramped, testing::IsEmpty());
+}
+
+// However many rows a page has, and whichever letters.
+TEST(TextPlaces, OfBriefingsAreNoEmptyPages) {
+  using namespace ui::campaign;
+  Game game;
+  std::set<std::string> empty;
+  for (const char* folder : {"camps/briefs", "camps/briefs-german"}) {
+    for (const std::string& path : game.list(folder, ".txt")) {
+      const auto lines = lay_out_briefing(game.text(path), 60, [](std::string_view part) { return i32(part.size()); });
+      for (std::size_t rows = 10; rows < 20; ++rows) {
+        BriefingPager pager{lines, rows, 0};
+        while (pager.more() == MoreLabel::more) pager.next_page();
+        if (std::ranges::all_of(pager.shown(), &std::string::empty, &BriefingLine::text)) empty.insert(path);
+      }
+    }
+  }
+  EXPECT_THAT(empty, testing::IsEmpty());
 }
 
 // The program's own settings, written with the small game's fonts.

@@ -44,9 +44,10 @@ std::string land_report(const std::string& planet) {
   return reports.at(planet);
 }
 
+// The last one has no end, or behind a full page of a briefing came an empty one.
 std::string text_of_lines(const std::vector<std::string>& lines) {
-  std::string out;
-  for (const std::string& line : lines) out += line + "\r\n";
+  std::string out = lines.front();
+  for (std::size_t i = 1; i < lines.size(); ++i) out += "\r\n" + lines[i];
   return out;
 }
 
