@@ -343,6 +343,23 @@ TEST_F(MatchHud, ALongDescriptionEndsBeforeTheNumbersBesideIt) {
   EXPECT_EQ(wide.second, usual.second);
 }
 
+TEST_F(MatchHud, ARadarContactHasNoNumbersThatCutItsText) {
+  const auto stranger = std::ranges::find_if(runtime->match->state.units, [&](const Unit& other) {
+    return other.type_index && other.player_id == 1 && !unit_visible(*runtime->match, 0, other);
+  });
+  ASSERT_NE(stranger, runtime->match->state.units.end());
+  auto& at = hud_look(*runtime).layout;
+  const auto shown = [&](u16 pointed_at, i32 numbers) {
+    view().hover_unit = pointed_at;
+    at.unit_metal_make.x = at.unit_energy_make.x = numbers;
+    render_match_surface(*runtime);
+    return match_pictures(*runtime).hud.pixels;
+  };
+  const auto text = shown(stranger->index, 600);
+  EXPECT_TRUE(text != shown(0, 600));
+  EXPECT_TRUE(text == shown(stranger->index, at.unit_name.x + 10));
+}
+
 TEST_F(MatchHud, AmountsGlideByTheClockAndNotByFrames) {
   hud_look(*runtime).readout = {};
   frame_clock(*runtime).pending_eases = 0;

@@ -106,10 +106,10 @@ std::string fitted(Runtime& runtime, std::string_view text, i32 room) {
 }
 
 // Tails of letters end above the health bar.
-void draw_name(Runtime& runtime, std::string_view whole) {
+void draw_name(Runtime& runtime, std::string_view whole, bool beside_numbers) {
   const auto& at = hud_look(runtime).layout;
   const i32 room = 2 * (std::min(at.unit_metal_make.x, at.unit_energy_make.x) - 2 - at.unit_name.x);
-  const std::string name = fitted(runtime, whole, room);
+  const std::string name = beside_numbers ? fitted(runtime, whole, room) : std::string{whole};
   const bool above_bar = at.damage_bar.h > 0 && at.unit_name.y < at.damage_bar.y;
   const HudRect clip{0, 0, above_bar ? static_cast<i32>(paint_target(runtime).width) : 0, at.damage_bar.y};
   draw_hud_label(runtime, at.unit_name.x, at.unit_name.y, name, hud_colour::label, TextEdge::centre, clip);
@@ -233,7 +233,7 @@ void draw_one(Runtime& runtime, const ui::hud::UnitPanelSnapshot& shown) {
   const auto& at = hud_look(runtime).layout;
   if (!shown.unit) return;
   const Unit& unit = *shown.unit;
-  draw_name(runtime, shown.is_player_name ? shown.name : present::interface_caption(shown.name));
+  draw_name(runtime, shown.is_player_name ? shown.name : present::interface_caption(shown.name), shown.details);
   if (shown.unidentified) return;
   const std::string description = fitted_description(runtime, shown);
   draw_hud_label(runtime, at.description.x, description_row(runtime), description, hud_colour::label);
