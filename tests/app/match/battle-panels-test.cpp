@@ -3,6 +3,7 @@
 #include "app/drawing/output/render.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/match-scene.h"
+#include "app/match/battle-panels/kill-board.h"
 #include "app/match/battle-panels/message-log.h"
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/console/match-console.h"
@@ -79,6 +80,22 @@ TEST_F(BattlePanels, RowsOfMessagesDoNotTouch) {
     inside = letters;
   }
   EXPECT_EQ(blocks, 2);
+}
+
+TEST_F(BattlePanels, MessagesEndBeforeTheKillBoardAndBelowItWithTheBattlefield) {
+  auto settings = engine_settings(*runtime);
+  settings.modern_fonts = true;
+  settings.text_size = 150;
+  apply_engine_settings(*runtime, settings);
+  toggle_kill_board_pin(runtime->view.get());
+  std::vector<u8> before = battlefield();
+  while (runtime->kill_board.get()->slide < ui::hud::kill_board_width) before = battlefield();
+  const Rect32 board = kill_board_on_picture(*runtime);
+  const std::string long_line = "Ten wide words wait where wings were when winter was warm again";
+  for (int i = 0; i < 9; ++i) post_match_message(*runtime, long_line, sim::messages::news, 0, 10);
+  const std::vector<u8> after = battlefield();
+  EXPECT_EQ(changed(before, after, {board.left, board.top, board.right - 1, board.bottom - 1}), 0);
+  EXPECT_GT(changed(before, after, {board.left, board.bottom + 20, board.right - 1, 400}), 1000);
 }
 
 TEST_F(BattlePanels, UnitInformationStaysUntilItIsDone) {

@@ -72,7 +72,7 @@ TEST(MessageLog, ShowsTheNewestLinesThatItsStyleHas) {
 
 TEST(MessageLog, TheOldestMakeRoomForTheNewest) {
   const auto log = log_of(10, 2, {1, 1, 1});
-  const LogRoom two_rows_each{.row_height = 10, .most_rows = 3, .rows_of = [](const char*, i32) { return 2; }};
+  const LogRoom two_rows_each{.row_height = 10, .most_rows = 3, .rows_of = [](const LogLine&) { return 2; }};
   EXPECT_EQ(shown(log->view, two_rows_each), "c");
   EXPECT_EQ(lay_out_message_log(log->view, two_rows_each).front().y, log_top);
 

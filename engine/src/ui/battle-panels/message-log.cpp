@@ -21,6 +21,17 @@ bool shown(const WorldView& view, u8 kind) {
          (view.screen_chat || kind == messages::report || kind == messages::chat || kind == messages::aside);
 }
 
+// One below the other. Answers how many rows they take.
+i32 place_lines(std::vector<LogLine>& lines, const LogRoom& room) {
+  i32 rows = 0;
+  for (LogLine& line : lines) {
+    line.y = log_top + rows * room.row_height;
+    if (room.rows_of) line.rows = std::max(1, room.rows_of(line));
+    rows += line.rows;
+  }
+  return rows;
+}
+
 }  // namespace
 
 std::vector<LogLine> lay_out_message_log(const WorldView& view, const LogRoom& room) {
@@ -29,7 +40,6 @@ std::vector<LogLine> lay_out_message_log(const WorldView& view, const LogRoom& r
   for (i32 back = 1; back < view.line_capacity && at != view.message_tail; ++back)
     at = static_cast<u16>((at + ring_size - 1) % ring_size);
   const i32 logo = room.row_height * 8 / 10, beside_logo = log_left + logo * 3 / 2;
-  i32 rows = 0;
   for (; at != view.message_head; at = static_cast<u16>((at + 1) % ring_size)) {
     const MessageEntry& entry = view.messages[at];
     const u8 kind = entry.flags & messages::entry_flag::kind_mask;
@@ -44,19 +54,9 @@ std::vector<LogLine> lay_out_message_log(const WorldView& view, const LogRoom& r
     line.x = spoken ? beside_logo : log_left;
     line.logo_side = spoken ? logo : 0;
     line.current = (entry.flags & messages::entry_flag::current) != 0;
-    if (room.rows_of) line.rows = std::max(1, room.rows_of(entry.text, line.x));
-    rows += line.rows;
   }
-
-  while (room.most_rows > 0 && lines.size() > 1 && rows > room.most_rows) {
-    rows -= lines.front().rows;
+  while (place_lines(lines, room) > room.most_rows && room.most_rows > 0 && lines.size() > 1)
     lines.erase(lines.begin());
-  }
-  i32 y = log_top;
-  for (LogLine& line : lines) {
-    line.y = y;
-    y += line.rows * room.row_height;
-  }
   return lines;
 }
 

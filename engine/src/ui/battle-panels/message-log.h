@@ -22,8 +22,8 @@ struct LogLine {
 
 struct LogRoom {
   i32 row_height = 0;
-  i32 most_rows = 0;                                    // 0: no limit
-  std::function<i32(const char* text, i32 x)> rows_of;  // none: one each
+  i32 most_rows = 0;                           // 0: no limit
+  std::function<i32(const LogLine&)> rows_of;  // where the line stands; none: one each
 };
 
 // The oldest lines make room for the newest.

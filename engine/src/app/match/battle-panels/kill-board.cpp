@@ -87,6 +87,15 @@ void draw_match_kill_board(Runtime& runtime) {
   }
 }
 
+Rect32 kill_board_on_picture(Runtime& runtime) {
+  const ui::hud::KillBoard& board = runtime.kill_board.make();
+  if (board.slide == 0) return {};
+  const Rect32 area = board_area(board, ui::hud::kill_board_rows(runtime.match->world).size());
+  const CanvasPoint from = board_canvas(runtime, area.left, area.top),
+                    to = board_canvas(runtime, area.right, area.bottom);
+  return {from.x, from.y, to.x, to.y};
+}
+
 void toggle_kill_board_pin(WorldView* view) {
   if (view) view->display_flags ^= display_option::kill_board_pinned;
 }

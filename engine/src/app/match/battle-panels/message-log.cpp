@@ -4,6 +4,7 @@
 #include <string>
 
 #include "app/core/runtime/runtime.h"
+#include "app/match/battle-panels/kill-board.h"
 #include "app/match/battle-panels/resource-panel.h"
 #include "app/match/console/console-lines.h"
 #include "app/match/hud/high-resolution/hud-presentation.h"
@@ -29,6 +30,7 @@ struct LogPaint {
   i32 scale, text_size, row_height;
   CanvasPoint corner;  // of the log on the target
   i32 right;           // where rows are broken
+  Rect32 board;        // that of kills
   bool backdrop;
 
   CanvasPoint place(i32 x, i32 y) const {
@@ -38,8 +40,12 @@ struct LogPaint {
     return {.font = font, .text = words, .scale = scale, .styled = !backdrop, .most_percent = text_size};
   }
 
-  // Lines in outline fonts are broken where the battlefield ends, those of the game's own font never.
-  std::vector<std::string> rows(std::string_view words, i32 x) const {
+  // Lines in outline fonts are broken where the battlefield ends, and beside the kill board before it. Those of the
+  // game's own font never are.
+  std::vector<std::string> rows(const LogLine& line) const {
+    const std::string_view words = line.entry->text;
+    const CanvasPoint at = place(line.x, line.y);
+    const i32 end = at.y < board.bottom ? std::min(right, board.left) : right;
     std::vector<std::string> rows;
     if (!ui::frontend_renderer::needs_text_runs(words, true)) return {std::string{words}};
     const auto runs =
@@ -47,7 +53,7 @@ struct LogPaint {
     if (runs.size() != 1 || !runs.front().modern) return {std::string{words}};
     const std::string& whole = runs.front().text;
     for (const auto& span : present::modern_text_rows(whole, ui::frontend_renderer::fnt_font_face(font), scale,
-                                                      runs.front().size_percent, right - place(x, 0).x)) {
+                                                      runs.front().size_percent, end - at.x)) {
       const bool utf8 = present::game_text_settings().utf8;
       rows.push_back(present::encode_game_text(whole.substr(span.offset, span.length), utf8));
     }
@@ -65,7 +71,7 @@ struct LogPaint {
   }
   void dark_boxes(const LogLine& line) const {
     i32 y = line.y;
-    for (const std::string& row : rows(line.entry->text, line.x)) {
+    for (const std::string& row : rows(line)) {
       const i32 width = (ui::frontend_renderer::scaled_text_width(text(row)) + scale - 1) / scale;
       const auto box = ui::hud::chat_backdrop_rect(line.x != ui::hud::log_left, y, width, row_height);
       const CanvasPoint from = place(box.x, box.y), to = place(box.x + box.w, box.y + box.h);
@@ -76,7 +82,7 @@ struct LogPaint {
   void line(const LogLine& line) const {
     logo(line);
     i32 y = line.y;
-    for (const std::string& row : rows(line.entry->text, line.x)) {
+    for (const std::string& row : rows(line)) {
       ScaledText words = text(row);
       // The font of the panels has colours of its own.
       if (&font == &message_font(runtime))
@@ -121,11 +127,12 @@ std::optional<ShownLog> shown_log(Runtime& runtime) {
                        message_row_height(runtime),
                        log_corner(runtime),
                        area.x + area.width,
+                       kill_board_on_picture(runtime),
                        chat_backdrop_shown(runtime) || (settings.style.modern && settings.style.background)};
   ui::hud::LogRoom room{.row_height = paint.row_height, .most_rows = 0, .rows_of = {}};
   if (settings.style.modern) {
     room.most_rows = message_log_most_rows(runtime, paint);
-    room.rows_of = [&](const char* text, i32 x) { return static_cast<i32>(paint.rows(text, x).size()); };
+    room.rows_of = [&](const LogLine& line) { return static_cast<i32>(paint.rows(line).size()); };
   }
   return ShownLog{paint, ui::hud::lay_out_message_log(*runtime.view, room)};
 }
