@@ -9,6 +9,7 @@
 #include "checks/synthetic-clicks.h"
 #include "menu-match.h"
 #include "ui/engine-settings/settings.h"
+#include "view/world-view.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -38,6 +39,16 @@ TEST_F(NextMatch, KeepsThePlayersOptionsButNoCheats) {
   for (const char* line : {"+shootall", "+noshake", "+clock"}) enter_console_text(*runtime, line);
   play_again();
   EXPECT_EQ(world().game_options, selection_boxes | features_take_damage | clock_shown | shoot_all | no_shake);
+}
+
+TEST_F(NextMatch, ShowsTheKillBoardAsBeforeAfterASavedGame) {
+  ASSERT_TRUE(save_match_game(*runtime, folder / "a.sav", "a", 1));
+  for (int i = 0; i < 2; ++i) {
+    key(SDLK_F4, SDL_SCANCODE_F4);
+    const auto shown = view().display_flags;
+    ASSERT_TRUE(load_saved_game(*runtime, folder / "a.sav")) << status();
+    EXPECT_EQ(view().display_flags, shown);
+  }
 }
 
 TEST_F(NextMatch, RunsAtTheSpeedThatPlusAndMinusHaveSet) {

@@ -8,6 +8,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/offline-services.h"
 #include "app/core/text/text-paths.h"
+#include "app/match/console/match-options.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/setup/bootstrap.h"
 #include "app/match/setup/match-content.h"
@@ -310,6 +311,7 @@ std::string load(Runtime& runtime, const std::filesystem::path& path, bool& left
   check_content(runtime, bank, kind, continuity);
 
   left = true;
+  take_match_options(runtime);  // the next one looks as the player has this one
   leave_battle_room(runtime);
   leave_what_runs(runtime);
   if (skirmish) {
