@@ -591,6 +591,22 @@ TEST_F(Menus, TheLastMissionOfACampaignCanBeSeen) {
   EXPECT_NE(composed_frontend_picture(*runtime)->pixels, before);
 }
 
+TEST_F(Menus, ScrollBarsReachAsFarBelowTheirListsAsAbove) {
+  for (const Screen page :
+       {Screen::map_selection, Screen::new_campaign, Screen::any_mission, Screen::load_game, Screen::campaign_end}) {
+    load(*runtime, page);
+    const auto* scrolls = frontend_scrolls(*runtime);
+    ASSERT_TRUE(scrolls);
+    for (const auto& [gadget, bar] : scrolls->bars) {
+      for (const auto& [rows, list] : scrolls->lists) {
+        if (list.group != bar.group) continue;
+        const i32 above = list.y - bar.back.y, below = bar.forward.y + bar.forward.height - list.y - list.height;
+        EXPECT_NEAR(above, below, 1) << "list " << rows << " of screen " << static_cast<int>(page);
+      }
+    }
+  }
+}
+
 TEST_F(Menus, ABriefingLeadsToItsMission) {
   open_missions();
   key(SDLK_DOWN);
