@@ -160,6 +160,17 @@ TEST(Recording, PlaysOlderOnesThatDontTellWhereAUnitWasSetDown) {
   EXPECT_EQ(replay.verdict(), verdict_clean | verdict_paced) << replay.session->last_error;
 }
 
+TEST(Recording, PlaysOlderOnesThatDontNumberWishes) {
+  TemporaryFolder folder;
+  RecordingWriter writer{folder / "a.bmd", header_of_one_player()};
+  for (const u8 speed : {12, 8, 11}) writer.add(1, 0, Bytes{static_cast<u8>(net::Kind::speed), speed, 0});
+  writer.add(1, 0, Bytes{static_cast<u8>(net::Kind::pause), 1});
+  writer.finish(1);
+  const Replayed replay{bytes_in(folder / "a.bmd")};
+  EXPECT_EQ(replay.verdict(), verdict_clean | verdict_paced) << replay.session->last_error;
+  EXPECT_EQ(replay.session->net.speed_wish.speed, 11);
+}
+
 TEST(Recording, PlaysOlderOnesThatNumberWeapons) {
   TemporaryFolder folder;
   RecordingHeader header = header_of_one_player();

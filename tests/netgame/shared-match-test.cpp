@@ -411,14 +411,41 @@ TEST(SharedMatch, TwoWhoWantAnotherSpeedAtOnceGetTheSame) {
   net_match_set_speed(all[0].net, speeds[0] = 11);
   net_match_set_speed(all[1].net, speeds[1] = 9);
   all.tick(60);
-  EXPECT_EQ(speeds, (std::array<u16, 3>{9, 9, 9})) << "the judge heard it last";
+  EXPECT_EQ(speeds, (std::array<u16, 3>{9, 9, 9})) << "the slower one holds";
+}
+
+TEST(SharedMatch, HoweverPausesCrossAllStandOrAllPlay) {
+  std::minstd_rand random{5};
+  for (const u8 players : {2, 3}) {
+    LinkedMatches all{players};
+    std::vector<char> paused(players);
+    for (u32 i = 0; i < players; ++i) all[i].net.host.pause_changed = [&, i](u8, bool to) { paused[i] = to; };
+    all.jitter_ms = 300;
+    for (int round = 0; round < 100; ++round) {
+      for (int press = 0; press < 4; ++press) {
+        const u32 by = random() % players;
+        paused[by] = !paused[by];
+        EXPECT_TRUE(net_match_set_pause(all[by].net, paused[by]));
+        all.wait(random() % 300);
+      }
+      all.wait(400);
+      EXPECT_EQ(std::ranges::count(paused, paused[0]), players) << "round " << round;
+    }
+  }
 }
 
 TEST(SharedMatch, OnlyTheHostEndsThePauseAtTheStart) {
-  LinkedMatches all{2, flat_setup(), {.autopause = true}};
+  LinkedMatches all{3, flat_setup(), {.autopause = true}};
+  bool paused = true;
+  all[2].net.host.pause_changed = [&](u8, bool to) { paused = to; };
   EXPECT_FALSE(net_match_set_pause(all[1].net, false));
+  for (const net::Pause overtaking : {net::Pause{0, 2}, net::Pause{1, 3}}) {
+    net_match_receive(all[2].net, all.first_id + 1, encode(overtaking));
+    EXPECT_TRUE(paused);
+  }
   EXPECT_TRUE(net_match_set_pause(all[0].net, false));
   all.tick();
+  EXPECT_TRUE(paused) << "another has paused it since, and stands";
   EXPECT_TRUE(net_match_set_pause(all[1].net, true));
 }
 

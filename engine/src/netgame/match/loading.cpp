@@ -63,11 +63,11 @@ void start_running(NetMatch& net) {
     if (commander) commander->action_timer = static_cast<u32>(net.rules.commander_tick);
   }
   if (!net.rules.autopause || net.host_machine == no_machine || net.seats[net.host_machine].gone) return;
-  net.held_by_autopause = true;
-  note_pause(net, net.host_machine, true);
+  constexpr Pause hold{Pause::held_by_host};
+  note_pause(net, net.host_machine, hold);
   tell(net.host.pause_changed, net.host_machine, true);
   // A mod without the recorder doesn't know of it, and its player would begin alone.
-  if (net_match_hosted_here(net)) broadcast(net, encode(Pause{Pause::held_by_host}));
+  if (net_match_hosted_here(net)) broadcast(net, encode(hold));
 }
 
 // Tries the plots around the wished one, the nearer first: a rock must not cost one player his factory.

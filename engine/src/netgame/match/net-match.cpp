@@ -272,7 +272,6 @@ void net_match_frame(NetMatch& net, bool standing) {
   advance_start(net);
   if (!net.match || net.phase == NetMatch::Phase::loading) return;
   count_votes(net);
-  confirm_speed(net);
   if (!standing || net.now() - net.last_round_ms < standing_round_ms) return;
   send_unit_states(net);
   if (net.state_round % 2 == 0) send_player_states(net);

@@ -96,12 +96,6 @@ struct FeatureWatch {
   u32 rounds_to_retelling = 0;  // 0: none is due
 };
 
-// A speed that somebody has set.
-struct SpeedWish {
-  u16 speed = 0;
-  u32 heard_ms = 0;
-};
-
 // A surplus for a player here, until his next payment shows whether he has room for it.
 struct GiftInHand {
   Gift gift;
@@ -135,8 +129,9 @@ struct NetMatch {
   u32 last_round_ms = 0, last_frame_ms = 0, last_camera_ms = 0;
   std::optional<u32> back_ms;  // since when, after this machine has stood still
   bool held_by_autopause = false;
-  u16 paused_by = 0;                    // a bit for each machine that has asked for the pause
-  std::optional<SpeedWish> speed_wish;  // the last, until the judge has confirmed it
+  u16 paused_by = 0;    // a bit for each machine that has asked for the pause
+  u8 pause_number = 0;  // of the last wish
+  Speed speed_wish;     // the last
   std::vector<GiftInHand> gifts;
   bool shares_surplus = false;  // what is given now is one
   OpenVote vote;

@@ -81,8 +81,7 @@ Verdict apply(NetMatch&, Sender, const PlayerState&);
 
 // --- players.cpp ---
 
-void confirm_speed(NetMatch&);
-void note_pause(NetMatch&, u8 machine, bool paused);
+void note_pause(NetMatch&, u8 machine, const Pause& wish);
 void end_pause_of(NetMatch&, u8 machine);  // it has gone, and the others go on unless one of them wants the pause, too
 void set_alliance(NetMatch&, u8 from, u8 to, bool allied);
 Verdict apply(NetMatch&, Sender, const Setup&);

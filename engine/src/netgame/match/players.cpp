@@ -32,68 +32,76 @@ void declare_alliance(NetMatch& net, u8 from, u8 to, bool allied) {
   if (!net.seats[to].human) set_alliance(net, to, from, allied);
 }
 
+// How much later a wish is than the last one known. With less than 0 it comes too late to count; with 0 neither player
+// had heard of the other: then the slower speed holds, and the pause. After 255 the numbers begin anew.
+i8 lead(u8 number, u8 last) { return static_cast<i8>(number - last); }
+
 // Who only watches doesn't, unless nobody else is left to let the match go on.
 bool may_pause(const NetMatch& net, u8 machine) {
-  if (net.held_by_autopause && !net.seats[net.host_machine].gone) return machine == net.host_machine;
   bool played = false;
   for (u8 i = 0; i < player_count; ++i) played |= net.seats[i].human && plays(net, i);
   return plays(net, machine) || !played;
 }
+
+bool is_paused(const NetMatch& net) { return net.held_by_autopause || net.paused_by != 0; }
 
 }  // namespace
 
 // --- Speed ---
 
 void net_match_set_speed(NetMatch& net, u16 speed) {
-  net.speed_wish = {speed, net.now()};
-  broadcast(net, encode(Speed{speed}));
+  net.speed_wish = {speed, static_cast<u8>(net.speed_wish.number + 1)};
+  broadcast(net, encode(net.speed_wish));
   tell(net.host.flush);
 }
 
 Verdict apply(NetMatch& net, Sender sender, const Speed& record) {
   if (record.speed < 1 || record.speed > highest_speed) return {"a number is out of range"};
-  if (!plays(net, sender.machine) && !is_judge(net, sender)) return taken;
-  net.speed_wish = {record.speed, net.now()};
+  if (!plays(net, sender.machine)) return taken;
+  const i8 ahead = lead(record.number, net.speed_wish.number);
+  if (ahead < 0 || (ahead == 0 && record.speed >= net.speed_wish.speed)) return taken;
+  net.speed_wish = record;
   tell(net.host.speed_changed, record.speed);
   return taken;
 }
 
-// Two wishes may have crossed on their way. What the judge heard last holds for all.
-void confirm_speed(NetMatch& net) {
-  constexpr u32 quiet_ms = 1000;
-  if (!net.speed_wish || net.now() - net.speed_wish->heard_ms < quiet_ms) return;
-  if (net_match_judge(net) == net.own_machine) broadcast(net, encode(Speed{net.speed_wish->speed}));
-  net.speed_wish.reset();
-}
+// --- Pause ---
 
 bool net_match_set_pause(NetMatch& net, bool paused) {
-  if (!running(net) || !may_pause(net, net.own_machine)) return false;
-  net.rules.autopause &= net.own_machine != net.host_machine;
-  net.held_by_autopause = false;
-  note_pause(net, net.own_machine, paused);
-  broadcast(net, encode(Pause{paused}));
+  if (!running(net)) return false;
+  if (net.held_by_autopause ? !net_match_hosted_here(net) : !may_pause(net, net.own_machine)) return false;
+  const Pause wish{paused, static_cast<u8>(net.pause_number + 1)};
+  note_pause(net, net.own_machine, wish);
+  broadcast(net, encode(wish));
   tell(net.host.flush);
   return true;
 }
 
+// A host who only watches still ends the pause at the start.
 Verdict apply(NetMatch& net, Sender sender, const Pause& record) {
-  const bool held = is_host(net, sender) && record.paused == Pause::held_by_host;
-  if (!held && !may_pause(net, sender.machine)) return taken;
-  // The host may let go before this machine has come to hold.
-  net.rules.autopause &= !is_host(net, sender);
-  net.held_by_autopause = held;
-  note_pause(net, sender.machine, record.paused != 0);
-  tell(net.host.pause_changed, sender.machine, record.paused != 0);
+  if (!is_host(net, sender) && !may_pause(net, sender.machine)) return taken;
+  note_pause(net, sender.machine, record);
+  tell(net.host.pause_changed, sender.machine, is_paused(net));
   return taken;
 }
 
-void note_pause(NetMatch& net, u8 machine, bool paused) {
-  net.paused_by = paused ? static_cast<u16>(net.paused_by | 1 << machine) : u16{0};
+void note_pause(NetMatch& net, u8 machine, const Pause& wish) {
+  if (machine == net.host_machine) {
+    net.rules.autopause = false;  // he may let go before this machine has come to hold
+    net.held_by_autopause = wish.paused == Pause::held_by_host;
+  }
+  const i8 ahead = lead(wish.number, net.pause_number);
+  if (ahead < 0) return;
+  if (ahead > 0) net.paused_by = 0;
+  net.pause_number = wish.number;
+  if (wish.paused) net.paused_by |= static_cast<u16>(1 << machine);
 }
 
 void end_pause_of(NetMatch& net, u8 machine) {
-  const u16 others = static_cast<u16>(net.paused_by & ~(1 << machine));
-  if (std::exchange(net.paused_by, others) != others && others == 0) tell(net.host.pause_changed, machine, false);
+  const bool was_paused = is_paused(net);
+  net.held_by_autopause &= machine != net.host_machine;
+  net.paused_by &= static_cast<u16>(~(1 << machine));
+  if (was_paused && !is_paused(net)) tell(net.host.pause_changed, machine, false);
 }
 
 // --- Alliances and teams ---

@@ -134,17 +134,21 @@ struct CommanderPlaced {
   void fields(auto&) {}
 };
 
+// Wishes for a speed, and for a pause, may cross on their way. Each has the next number after the last that its player
+// had heard of, so that all machines know the later one.
 struct Speed {
   static constexpr Kind kind = Kind::speed;
   u16 speed = 0;
-  void fields(auto& code) { code(speed); }
+  u8 number = 0;
+  void fields(auto& code) { code(speed, number); }
 };
 
 struct Pause {
   static constexpr Kind kind = Kind::pause;
   static constexpr u8 held_by_host = 2;  // nobody else may end it
   u8 paused = 0;
-  void fields(auto& code) { code(paused); }
+  u8 number = 0;
+  void fields(auto& code) { code(paused, number); }
 };
 
 struct Gift {

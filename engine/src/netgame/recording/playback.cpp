@@ -19,12 +19,15 @@ void watch_pace(DemoSession& session, net::Bytes record) {
   session.paced &= gap >= 0 && gap <= session.recording.header.spacing;
 }
 
-// Older recordings don't tell where a unit is lifted and set down, as its states do, and number weapons as the tables
-// of their machine did.
+// Older recordings don't tell where a unit is lifted and set down, as its states do, nor which wish for a speed or a
+// pause is the later one, and number weapons as the tables of their machine did.
 std::vector<u8> in_todays_form(const DemoSession& session, net::Bytes record) {
   std::vector<u8> bytes{record.begin(), record.end()};
   const net::Kind kind{record[0]};
   if (kind == net::Kind::carry_link) bytes.resize(encode(net::CarryLink{}).size());
+  if (kind == net::Kind::pause) bytes.resize(encode(net::Pause{}).size());
+  if (kind == net::Kind::speed && bytes.size() < encode(net::Speed{}).size())
+    bytes.push_back(static_cast<u8>(session.net.speed_wish.number + 1));
   if (session.recording.header.weapons_named) return bytes;
   const auto name_weapon = [&](std::size_t at) {
     if (at >= bytes.size()) return;

@@ -19,7 +19,7 @@ inline constexpr std::size_t stream_players_offset = 20;
 inline constexpr std::size_t max_message_bytes = 69632;
 inline constexpr std::size_t max_name_bytes = 31;
 inline constexpr std::size_t max_engine_players = 32;
-inline constexpr u16 protocol_version = 23;
+inline constexpr u16 protocol_version = 24;
 
 // No id reaches this, so that none reads as "play" or as a length under its marker.
 inline constexpr u32 player_id_limit = 1u << 30;
