@@ -296,12 +296,15 @@ TEST_F(League, EveryMatchIsRecordedAndAnotherCanFollow) {
   ASSERT_EQ(automatic.size(), 1u);
   EXPECT_EQ(named[0].stem(), "final");
   EXPECT_THAT(automatic[0].filename().string(), HasSubstr(" Junction."));
+  std::string log;
   for (const auto& file : {named[0], automatic[0]}) {
     std::vector<std::string> options = small;
     options.insert(options.end(), {"--play-demo", file});
     Machine viewer{"Viewer", port, options};
     EXPECT_EQ(viewer.ask("replayed-pauses"), census + "\n") << file;
+    log = viewer.ask("log");
   }
+  EXPECT_THAT(log, HasSubstr("Ada has left the game")) << "as Brian has read it";
 
   meet(brian, ada, "again");
   take_census({&ada, &brian});

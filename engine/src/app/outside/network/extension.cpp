@@ -206,7 +206,8 @@ void message_hooks_of(void*, Runtime&, sim::messages::Hooks& hooks) {
 }
 
 bool player_gone(void*, Runtime& runtime, World&, const Player& player) {
-  if (!net_session_open(NetworkPlay::of(runtime))) return false;
+  const NetworkPlay& play = NetworkPlay::of(runtime);
+  if (!net_session_open(play) && !play.replay) return false;
   sim::messages::post_departure(*runtime.view, player.player_id, message_hooks(runtime));
   return true;
 }
