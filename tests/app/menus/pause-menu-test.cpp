@@ -10,6 +10,7 @@
 #include "app/match/view/match-entry.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
+#include "app/outside/network/network-play.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/selected-map.h"
@@ -147,6 +148,13 @@ TEST_F(PauseMenu, ANetworkMatchGoesOnAndLeadsBackToItsRoom) {
   session = network_session | network_match;
   runtime->extension.return_label = [](void*) { return "Lobby"; };
   take_return_label(*runtime);
+  tap(SDLK_F2);
+  tap(SDLK_F2);
+  EXPECT_EQ(status(), "") << "it was not halted";
+  tap(SDLK_PAUSE);
+  EXPECT_EQ(status(), "Game paused");
+  program_net_host(*runtime).pause_changed(1, false);
+  EXPECT_EQ(status(), "") << "another lets it go on";
   tap(SDLK_F2);
   EXPECT_EQ(status(), "Options");
   EXPECT_TRUE(match_clock_steps(*runtime));

@@ -148,10 +148,11 @@ bool sync_match_closeup_control(Runtime& runtime, bool visible, bool available) 
 
 void resume_match_pause(Runtime& runtime) {
   if (outcome_title_shown(runtime)) return;
+  const bool went_on = match_clock_steps(runtime);  // for the others
   leave_in_game_briefing(runtime);
   let_match_go(runtime);
   apply_match_hud_for_selection(runtime);
-  runtime.state.status_text = match_clock(runtime).paused ? "Game paused" : "Resumed";
+  runtime.state.status_text = match_clock(runtime).paused ? "Game paused" : went_on ? "" : "Resumed";
 }
 
 void activate_pause_gadget(Runtime& runtime, std::string_view gadget) {

@@ -32,6 +32,7 @@ void give(Runtime& runtime, u8 from, u8 to, bool metal, f32 amount, bool paid) {
 
 void take_pause(Runtime& runtime, u8 player, bool paused) {
   if (std::exchange(match_clock(runtime).paused, paused) == paused) return;
+  runtime.state.status_text.clear();  // it may still say "Game paused" or "Resumed"
   const Player& who = runtime.match->world.players[player];
   const char* const news = paused                  ? "has paused the game"
                            : who.leave_reason != 0 ? "had paused the game: it goes on"
