@@ -134,6 +134,23 @@ TEST_F(BattleRoom, DeathmatchSendsComputersAway) {
   EXPECT_EQ(ada.screens.lobby.session.player_count, 2);
 }
 
+TEST_F(BattleRoom, WhoJoinsWhileAComputerGoesStillSeesItsOwner) {
+  Machine &ada = enter("Ada"), &clara = enter("Clara");
+  pass();
+  clara.press("PLAYER2");
+  settle();
+  clara.frozen = true;  // she has told the newcomer nothing yet
+  Machine& brian = enter("Brian");
+  pass();
+  ada.press("COMMANDER");
+  settle();
+  EXPECT_GE(brian.seat(clara.id()), 0);
+  clara.frozen = false;
+  settle();
+  EXPECT_EQ(present.size(), 3u);
+  expect_in_step(*this);
+}
+
 TEST_F(BattleRoom, AlliancesReachLatecomersAndStayWithPlayersWhoMoveUp) {
   Machine &ada = enter("Ada"), &brian = enter("Brian"), &clara = enter("Clara");
   pass();

@@ -101,7 +101,9 @@ bool lobby_add_player(Lobby& lobby, u32 id, std::string_view name, u32 machine, 
   if (!player) {
     if (!(player = first_empty_seat(lobby))) return false;
     player->controller = controller::remote;
-    player_info(lobby, *player).state = controller::human;  // until his machine says otherwise
+    // A machine's human comes before its computers. Its own word on who is which may come too late.
+    const bool follows = machine != 0 && std::ranges::count(lobby.notes, machine, &SeatNotes::machine) > 0;
+    player_info(lobby, *player).state = follows ? controller::computer : controller::human;
   }
   const i32 seat = seat_of(lobby, *player);
   set_text(player->name, name);
