@@ -81,6 +81,7 @@ enum class LobbyEventKind : u8 { none, joined, left, message, session_lost };
 struct LobbyEvent {
   LobbyEventKind kind = LobbyEventKind::none;
   u32 player_id = 0;  // of a message: its sender, for whom the network vouches
+  u32 to = 0;         // the player whom a message is for; no player's id when it is for all
   char name[32] = {};
   u8 verdict = refusal::none;
   u16 length = 0;

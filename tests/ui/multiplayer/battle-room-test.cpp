@@ -75,6 +75,21 @@ TEST_F(BattleRoom, TenWhoComeAtOnceGetTenColoursAndAgreeOnTheirUnitsInThreeSecon
   for (const auto& [id, record] : machines.back()->lobby().sync.records) EXPECT_TRUE(record.agreed);
 }
 
+TEST_F(BattleRoom, WhoeverChooseTheirColourAtOnceGetDifferentOnes) {
+  Machine &ada = enter("Ada"), &brian = enter("Brian"), &clara = enter("Clara");
+  settle();
+  const std::function<void()> choices[] = {[&] { brian.press("LOGO0"), clara.press("LOGO0"); },
+                                           [&] { ada.press("LOGO0"), clara.press("PLAYER3"); }};
+  for (const auto& choose_at_once : choices) {
+    choose_at_once();
+    settle();
+    std::set<u8> colours;
+    for (const LobbyEvent& player : present) colours.insert(ada.setup(player.player_id).colour);
+    EXPECT_EQ(colours.size(), present.size());
+    expect_in_step(*this);
+  }
+}
+
 TEST_F(BattleRoom, ComputersShareTheirOwnersMachineReadinessAndFate) {
   Machine &ada = enter("Ada"), &brian = enter("Brian"), &clara = enter("Clara");
   pass();

@@ -72,9 +72,9 @@ class Hub : public testing::Test {
   }
   void settle() { pass(70); }
 
-  static void deliver(Machine& to, u32 from, std::span<const u8> record) {
-    LobbyEvent& event = to.inbox.emplace_back(
-        LobbyEvent{.kind = LobbyEventKind::message, .player_id = from, .length = static_cast<u16>(record.size())});
+  static void deliver(Machine& machine, u32 from, std::span<const u8> record, u32 to = everybody) {
+    LobbyEvent& event = machine.inbox.emplace_back(LobbyEvent{
+        .kind = LobbyEventKind::message, .player_id = from, .to = to, .length = static_cast<u16>(record.size())});
     std::ranges::copy(record, event.payload);
   }
 
@@ -118,7 +118,7 @@ class Hub : public testing::Test {
     hub.traffic.append(bytes, bytes + length);
     for (auto& other : hub.machines) {
       const bool addressed = to == everybody ? !other->ids.empty() : std::ranges::count(other->ids, to) > 0;
-      if (addressed && other.get() != context) deliver(*other, from, {bytes, length});
+      if (addressed && other.get() != context) deliver(*other, from, {bytes, length}, to);
     }
   }
 

@@ -187,6 +187,7 @@ LobbyEvent event_of(const NetConnection& connection, const Arrival& arrival) {
   LobbyEvent event;
   event.kind = static_cast<LobbyEventKind>(arrival.kind);
   event.player_id = arrival.player;
+  event.to = arrival.to;
   copy_text(event.name, arrival.name);
   event.verdict = arrival.verdict;
   event.length = static_cast<u16>(arrival.record.size());

@@ -20,6 +20,7 @@ using namespace netgame;
 struct Arrival {
   Lobby& lobby;
   Player& sender;
+  u32 to;
   std::span<const u8> bytes;
 
   i32 seat() const { return seat_of(lobby, sender); }
@@ -73,8 +74,9 @@ bool take_colour_wish(const Arrival& a, const ColourRecord& wish) {
 }
 
 bool take_colour(const Arrival& a, const ColourRecord& grant) {
-  if (!a.from_host() || grant.colour >= colour_count) return false;
-  local_info(a.lobby).colour = grant.colour;
+  const Player* player = a.player(a.to);
+  if (!player || !runs_here(*player) || !a.from_host() || grant.colour >= colour_count) return false;
+  player_info(a.lobby, *player).colour = grant.colour;
   lobby_send_player_info(a.lobby);
   return true;
 }
@@ -111,7 +113,7 @@ bool take_player_info(const Arrival& a, const PlayerInfoRecord& record) {
   const i32 seat = seat_of(a.lobby, *player);
   if (((told.flags & setup_flag::host) && !may_host(a.lobby, seat)) || commander_mode(told) > deathmatch) return false;
   PlayerSetupInfo& setup = player_info(a.lobby, *player);
-  if (told.colour == no_colour) told.colour = setup.colour;  // the grant is still on its way
+  if (local_seat_hosts(a.lobby)) told.colour = setup.colour;  // the last grant may still be on its way
   setup = told;
   seat_notes(a.lobby, seat).introduced = true;
   note_shared_machines(a.lobby);
@@ -191,7 +193,7 @@ bool take_message(Lobby& lobby, const LobbyEvent& event) {
   const i32 seat = slot_for_player_id(lobby, event.player_id);
   if (seat < 0 || event.length == 0 || event.length > max_lobby_message || runs_here(slot_player(lobby, seat)))
     return false;
-  const Arrival a{lobby, slot_player(lobby, seat), {event.payload, event.length}};
+  const Arrival a{lobby, slot_player(lobby, seat), event.to, {event.payload, event.length}};
   a.sender.link.last_heard_tick = lobby_now(lobby);
   switch (event.payload[0]) {
     case lobby_kind::ping:

@@ -44,9 +44,7 @@ void lobby_assign_free_color(Lobby& lobby, u32 requester, u32 colour) {
 }
 
 void lobby_request_color(Lobby& lobby, const Player& player, u32 colour) {
-  // A grant does not say whom it is for, so only the human asks: his computers help themselves.
-  if (local_seat_hosts(lobby) || player.controller == controller::computer)
-    return lobby_assign_free_color(lobby, id_of(player), colour);
+  if (local_seat_hosts(lobby)) return lobby_assign_free_color(lobby, id_of(player), colour);
   const i32 host = lobby_host_slot(lobby);
   lobby_send(lobby, id_of(player), host == no_player ? everybody : id_of(slot_player(lobby, host)),
              netgame::record_bytes(netgame::ColourRecord{.colour = static_cast<u8>(colour)}));

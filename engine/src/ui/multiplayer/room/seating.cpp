@@ -90,7 +90,8 @@ void lobby_add_computer(Lobby& lobby, i32 seat) {
   }
   player.network_id = static_cast<i32>(id);
   player.player_id = static_cast<u8>(seat_of(lobby, player));
-  player_info(lobby, player).colour = lobby_next_free_color(lobby);
+  const u8 colour = player_info(lobby, player).colour = lobby_next_free_color(lobby);
+  lobby_request_color(lobby, player, colour);  // the host may have given it away
   set_text(player.name, "Computer");
 }
 
