@@ -267,6 +267,31 @@ TEST(Session, AnExpelledMachineLosesTheSession) {
   EXPECT_THAT(host.players(Kind::left), ElementsAre(guest.id));
 }
 
+TEST(Session, WhoIsExpelledWhileHeSeatsAComputerMayComeBack) {
+  Machines machines;
+  Machine& host = machines.host();
+  Machine& guest = machines.join();
+  engine_add_player(guest.engine(), "Computer", net_connection_time(*guest.connection));
+  host.net.remove_player(host.net.context, guest.id);
+  host.stopped = true;  // it hears of the computer only when he is back already
+  ASSERT_TRUE(machines.until([&] { return !net_connection_in_session(*guest.connection); }));
+  host.stopped = false;
+  const JoinRequest request{.session_id = host.engine().session.instance.data()};
+  EXPECT_EQ(guest.net.join(guest.net.context, &request, &guest.id), 0);
+}
+
+TEST(Session, WhoIsExpelledWhileHeLeavesMayComeBack) {
+  Machines machines;
+  Machine& host = machines.host();
+  Machine& guest = machines.join();
+  guest.connection->while_waiting = [&, before = guest.id] {
+    host.net.remove_player(host.net.context, before);  // it has not heard his farewell yet
+    machines.pump(&guest);
+  };
+  const JoinRequest request{.session_id = host.engine().session.instance.data()};
+  EXPECT_EQ(guest.net.join(guest.net.context, &request, &guest.id), 0);
+}
+
 TEST(Session, TheRoomReadsNothingPastTheLaunch) {
   Machines machines;
   Machine& host = machines.host();

@@ -173,7 +173,8 @@ PendingRequest add_player_as_host(Engine& engine, u32 machine, const std::string
 void answer_player_request(Engine& engine, const Address& from, const Message& message) {
   const EnginePlayer* machine = engine_machine_at(engine, from);
   if (!message.request.new_machine) {
-    if (!machine || machine->expelled) return reply(engine, from, 0, refused);
+    if (!machine) return reply(engine, from, 0, refused);
+    if (machine->expelled) return;  // he no longer waits, and would take it for the answer when he asks to come back
     const PendingRequest outcome = add_player_as_host(engine, machine->id, message.request.name);
     return reply(engine, from, outcome.player, outcome.result);
   }

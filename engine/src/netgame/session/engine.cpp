@@ -295,7 +295,8 @@ void take_from_host(Engine& engine, const Message& message) {
       engine.apart = message.apart;
       return;
     case you_are_dead:
-      return lose_session(engine);
+      if (engine.own_machine) lose_session(engine);  // else it was for the visit before
+      return;
   }
 }
 
