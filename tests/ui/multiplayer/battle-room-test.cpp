@@ -209,6 +209,17 @@ TEST_F(BattleRoom, WhoPassesThroughATeamUnseenLeavesNoAllianceBehind) {
     EXPECT_FALSE(machine->allied(ada.id(), brian.id()) || machine->allied(brian.id(), ada.id())) << machine->number;
 }
 
+TEST_F(BattleRoom, AnAllianceIsSeenByAllThoughOneEntersTheTeamThatTheOtherLeaves) {
+  Machine &ada = enter("Ada"), &brian = enter("Brian");
+  pass();
+  ada.press("TEAMICONS0"), ada.press("ALLY1");
+  settle();
+  ada.press("TEAMICONS0"), brian.press("TEAMICONS0");
+  settle();
+  EXPECT_TRUE(brian.allied(ada.id(), brian.id()));
+  expect_in_step(*this);
+}
+
 TEST_F(BattleRoom, AMapIsFoundInWhateverLettersItsNameComes) {
   Machine& ada = enter("Ada");
   ASSERT_TRUE(ada.lobby().maps.select("jUNCTION"));

@@ -7,6 +7,7 @@
 #include "ui/multiplayer/room/colours.h"
 #include "ui/multiplayer/room/messages.h"
 #include "ui/multiplayer/room/room-screen.h"
+#include "ui/multiplayer/room/teams.h"
 
 namespace zq::ui::frontend_multiplayer {
 namespace {
@@ -72,6 +73,7 @@ void keep_alive(Lobby& lobby) {
   }
   lobby_send_slot_table(lobby);
   lobby_send_player_info(lobby);
+  lobby_tell_alliances(lobby, everybody);
 }
 
 }  // namespace

@@ -55,13 +55,14 @@ void lobby_announce_alliance(Lobby& lobby, Player& from, Player& to, bool allied
   send_alliance(lobby, local_player(lobby), id_of(from), alliance(from, to, allied, alliance_flag::requested));
 }
 
-void lobby_tell_alliances(const Lobby& lobby, u32 newcomer) {
-  for (const Player& from : seats(*lobby.game)) {
-    for (const Player& to : seats(*lobby.game)) {
-      if (!runs_here(from) || &to == &from || !slot_active(to) || !from.allies[to.player_id]) continue;
-      send_alliance(lobby, from, newcomer, alliance(from, to, true, alliance_flag::announced));
-    }
+void lobby_tell_alliances(const Lobby& lobby, u32 listener) {
+  const Player& from = local_player(lobby);
+  for (const Player& to : seats(*lobby.game)) {
+    if (&to == &from || !slot_active(to)) continue;
+    lobby_send(lobby, id_of(from), listener,
+               record_bytes(alliance(from, to, from.allies[to.player_id], alliance_flag::announced)));
   }
+  lobby_flush(lobby);
 }
 
 void lobby_send_team(const Lobby& lobby, const Player& player) {

@@ -14,8 +14,8 @@ void lobby_set_alliance(Lobby& lobby, Player& from, Player& to, bool allied, boo
 void lobby_announce_alliance(Lobby& lobby, Player& from, Player& to, bool allied);
 // Notes in both rows what a machine has told.
 void lobby_note_alliance(Lobby& lobby, Player& from, Player& to, bool allied, bool forced);
-// The alliances of this machine's players, for a newcomer.
-void lobby_tell_alliances(const Lobby& lobby, u32 newcomer);
+// Whom this machine's human is allied with, and whom not. Computers only answer.
+void lobby_tell_alliances(const Lobby& lobby, u32 listener);
 void lobby_send_team(const Lobby& lobby, const Player& player);
 
 // Notes what a machine has told of its player. He is no longer allied with those whom this room saw as his mates.
