@@ -141,6 +141,30 @@ TEST(SharedMatch, UnitsChangeHandsOnce) {
   EXPECT_EQ(world.players[2].units_owned, 2);
 }
 
+TEST(SharedMatch, AUnitThatTwoAreToGetAtOnceGoesToOneOfThem) {
+  for (const u32 captures : {0, 1, 2, 3}) {  // a bit for each of the two; the others are given it
+    LinkedMatches all{3};
+    const u16 prey = all.add(0, type_factory, 600, 600);
+    const u16 thieves[] = {0, all.add(1, type_builder, 100, 100), all.add(2, type_builder, 900, 900)};
+    all.tick(10);
+    all.delay_ms = 150;
+    for (const u8 taker : {1, 2}) {
+      auto& match = *all[captures & taker ? taker : 0].game;
+      if (captures & taker) {
+        capture_unit(match, match.slots[prey], match.slots[thieves[taker]]);
+      } else {
+        transfer_unit(match, prey, taker, nullptr);
+      }
+      all.tick(2);
+    }
+    all.tick(30);
+    EXPECT_EQ(all.disagreement(), "");
+    const World& world = all[0].game->world;
+    EXPECT_EQ(world.players[0].units_owned, 0) << captures;
+    EXPECT_EQ(world.players[1].units_owned + world.players[2].units_owned, 3) << captures;
+  }
+}
+
 TEST(SharedMatch, AGiftThatIsGivenAgainBeforeItIsHeardOfComesOnce) {
   LinkedMatches all{2};
   const u16 gift = all.add(0, type_tank, 600, 600);
@@ -646,6 +670,11 @@ TEST(SharedMatch, AnOpponentsGiftsLeaveRoomForOnesOwnUnits) {
     return all[0].game->world.players[0].units_owned;
   };
   EXPECT_EQ(units_after_gifts(), 25) << "of fifty";
+  auto& match = *all[0].game;
+  const World& world = match.world;
+  capture_unit(match, match.slots[world.players[1].first_unit], match.slots[world.players[0].first_unit]);
+  all.tick(5);
+  EXPECT_EQ(world.players[0].units_owned, 26) << "what he captures is no gift";
   ally(all, 0, 1);
   EXPECT_EQ(units_after_gifts(), 50);
 }

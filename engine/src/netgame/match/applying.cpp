@@ -138,7 +138,7 @@ Verdict apply(NetMatch& net, Sender sender, const UnitKilled& record) {
 // The target's next state says what came of a replayed hit. Only whoever watches the match is told of it now.
 Verdict tell_replayed_hit(NetMatch& net, Sender sender, const Health& record) {
   const auto& hooks = net.match->listeners->event_hooks;
-  if (!hooks.unit_damaged || !living_unit(net, record.target)) return taken;
+  if (!hooks.unit_damaged || record.captures() || !living_unit(net, record.target)) return taken;
   const u16 source = record.source != 0 && owns_slot(net, sender, record.source) ? record.source : u16{0};
   hooks.unit_damaged(hooks.user, net.match->world, record.target.slot, source, static_cast<i16>(record.amount),
                      record.cause);
@@ -151,6 +151,10 @@ Verdict apply(NetMatch& net, Sender sender, const Health& record) {
   if (record.source != 0 && !owns_slot(net, sender, record.source)) return not_its_unit;
   if (!living_unit(net, record.target)) return taken;
   Match& match = *net.match;
+  if (record.captures()) {
+    capture_unit(match, match.slots[record.target.slot], match.slots[record.source]);
+    return taken;
+  }
   apply_damage_event(match, match.slots[record.target.slot], record.source ? &match.slots[record.source] : nullptr,
                      static_cast<i16>(record.amount), record.cause, record.direction);
   return taken;
@@ -215,7 +219,8 @@ Verdict apply(NetMatch& net, Sender sender, const Transfer& record) {
   const u8 giver = unit->player_id;
   const Player& owner = net.match->world.players[record.owner];
   const auto units_before = owner.units_owned;
-  if (welcome(net, giver, record.owner)) make_own(net, *unit, record);
+  const bool captured = std::erase(net.captures, record.unit) != 0;
+  if (captured || welcome(net, giver, record.owner)) make_own(net, *unit, record);
   if (owner.units_owned == units_before) send_to_machine(net, sender.machine, encode(record));
   return taken;
 }

@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "netgame/match/record-coding.h"
+#include "sim/match-runtime/combat/death.h"
 
 namespace zq::netgame::match {
 
@@ -245,6 +246,10 @@ struct Health {
   u16 source = 0, amount = 0;
   u8 direction = 0, cause = 0;
   void fields(auto& code) { code(target, source, amount, direction, cause); }
+  // No damage: the source asks for the target, whose machine gives it to the first that does.
+  bool captures() const {
+    return source != 0 && sim::match_runtime::DeathKind{cause} == sim::match_runtime::DeathKind::capture;
+  }
 };
 
 // The same way.

@@ -48,9 +48,9 @@ void health_shared(void* user, u64, const sim::unit_health::HealthEvent& event) 
   if (net.burying_mirror || !in_pool(net, event.target.index)) return;
   // Passengers are hurt in the name of whoever destroyed their carrier; their own machine knows who that was.
   const u16 source = local_unit(net, event.source.index) ? event.source.index : u16{0};
-  send_to_machine(
-      net, machine_of(net, event.target.index),
-      encode(Health{unit_life(net, event.target.index), source, event.amount, event.direction, event.kind}));
+  const Health record{unit_life(net, event.target.index), source, event.amount, event.direction, event.kind};
+  if (record.captures()) net.captures.push_back(record.target);
+  send_to_machine(net, machine_of(net, event.target.index), encode(record));
 }
 
 void build_helped(void* user, u16 frame, u16 builder, f32 progress) {

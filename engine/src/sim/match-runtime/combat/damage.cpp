@@ -23,6 +23,7 @@
 #include "sim/match-runtime/tick-host.h"
 #include "sim/orders/routes/ground-search.h"
 #include "sim/orders/routes/unit-movement.h"
+#include "sim/orders/units/unit-spawn.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/health/unit-health.h"
@@ -118,6 +119,17 @@ void take_state(zq::Unit& unit, const TransferredUnit& state) {
   }
 }
 
+// Several may capture it at once, so its own machine decides who gets it.
+bool ask_for_unit(Match& match, const zq::Unit& unit, const zq::Unit& capturer, const zq::Player& taker) {
+  const ReplicationHooks& hooks = match.listeners->replication_hooks;
+  const bool room = taker.units_owned < match.world.units_per_player &&
+                    unit_spawn::allows_another(match.world, taker, unit.type_index);
+  if (!room || !lives(unit) || unit.action_timer != 0 || !hooks.health_shared) return false;
+  hooks.health_shared(hooks.user, 0,
+                      {.target = {unit.index}, .source = {capturer.index}, .kind = kind_number(DeathKind::capture)});
+  return true;
+}
+
 void react_to_damage(Match& match, unit_spawn::Slot& target, unit_spawn::Slot* source) {
   wake_target_observers(match, target.unit, simulation_state::wake::replan);
   const auto reaction = weapon_execution::retaliate(match.world, target.legacy, source ? &source->legacy : nullptr,
@@ -188,7 +200,11 @@ void paralyze(Match& match, unit_spawn::Slot& slot, i32 ticks) {
 
 bool capture_unit(Match& match, unit_spawn::Slot& captured, unit_spawn::Slot& capturer) {
   const simulation_state::Player* const owner = capturer.unit.owner;
-  return owner && transfer_unit(match, captured.index, owner->legacy.player_id, nullptr);
+  if (!owner) return false;
+  if (!simulation_state::locally_simulated(match.world, captured.legacy)) {
+    return ask_for_unit(match, captured.legacy, capturer.legacy, owner->legacy);
+  }
+  return transfer_unit(match, captured.index, owner->legacy.player_id, nullptr);
 }
 
 bool transfer_unit(Match& match, u16 index, u8 owner, const TransferredUnit* given) {
@@ -196,6 +212,7 @@ bool transfer_unit(Match& match, u16 index, u8 owner, const TransferredUnit* giv
   unit_spawn::Slot& old = match.slots[index];
   const zq::Player& taker = match.world.players[owner];
   if (old.legacy.player_id == owner || !lives(old.legacy) || taker.active == 0) return false;
+  if (old.legacy.action_timer != 0) return false;  // it is on its way to somebody
   const bool late = match.contest->scenario.rules_version == late_objectives;
   if (!late) scenario_unit_captured(match, old);
 
@@ -214,10 +231,7 @@ bool transfer_unit(Match& match, u16 index, u8 owner, const TransferredUnit* giv
   if (!simulation_state::simulated_here(taker)) return false;
 
   const zq::Unit& unit = old.legacy;
-  // A mirror that was captured or destroyed a moment ago stands until its own machine has heard of it.
   const bool mirror = !simulation_state::locally_simulated(match.world, unit);
-  const bool over = unit.action_timer != 0 || (unit.health == 0 && unit.build_remaining == 0);
-  if (mirror && over && !given) return false;
   unit_spawn::Slot* made = match.create({.player = owner,
                                          .type = unit.type_index,
                                          .place = unit.place(),
