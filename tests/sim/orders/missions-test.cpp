@@ -75,6 +75,22 @@ TEST(Missions, BuildersFindTheWayOfTheirPatrolWheneverTheyBegin) {
   }
 }
 
+// A works stands in the straight way, and the end of the patrol lies under its far edge.
+TEST(Missions, BuildersPatrolRoundAWorksWheneverTheyBegin) {
+  for (const u32 earlier : {0, 1, 2, 30}) {
+    Missions match;
+    match.add(0, test::type_factory, 400, 300);
+    const u16 builder = match.add(0, test::type_builder, 400, 200);
+    match.tick(70);
+    match->movement->ground_runtimes[builder]->navigation.search_tick =
+        static_cast<u32>(match->world.game_tick) - earlier;
+    issue_patrol(*match, builder, at(400, 330), false);
+    for (const i32 end : {370, 200, 370}) {
+      EXPECT_TRUE(match.run_until([&] { return stands_near(match.unit(builder), 400, end, 24); }, 1200)) << earlier;
+    }
+  }
+}
+
 TEST(Missions, BuildersBuildFactoriesAndFactoriesBuildUnits) {
   Missions match;
   const u16 builder = match.add(0, test::type_builder, 200, 200);

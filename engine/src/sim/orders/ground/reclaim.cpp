@@ -13,7 +13,6 @@
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/effects.h"
 #include "sim/match-runtime/land/features.h"
-#include "sim/match-runtime/land/routes.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match.h"
@@ -21,6 +20,7 @@
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/construction-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
+#include "sim/orders/routes/ground-runtime.h"
 #include "sim/rules/features/feature-runtime.h"
 #include "sim/rules/health/unit-health.h"
 
@@ -76,9 +76,10 @@ u32 TickHost::GroundMissions::repair_patrol() {
   }
   if (order.phase != 1) return step_give_up;
   if (leg_is_over()) return step_rotate;
-  // A unit looks for a way once in 60 ticks. A goal given anew just then would end each search as it begins, so a goal
-  // that is being sought stays. Peers and recordings rely on that.
-  if (!host.match.routes->search_jobs.controller.seeks(runtime.goal.get())) circle_goal(runtime.position, 16);
+  // A unit looks for a way once in 60 ticks. Its goal, given anew just then, would end each search as it begins, or
+  // drop the way that it has found, so it stays.
+  const bool under_way = runtime.goal && host.ground(slot.unit).navigation.goal == runtime.goal.get();
+  if (!under_way) circle_goal(runtime.position, 16);
   sleep(60, goal_events);
   const zq::Player* const owner = owner_of(host.match.world, slot.legacy);
   if (!owner) return step_keep;

@@ -163,7 +163,6 @@ struct SearchController {
   Goal* goal = nullptr;
   MovementMap* map = nullptr;
   bool begin(const SearchRecord& record);
-  bool seeks(const Goal* wanted) const { return unit && wanted && goal == wanted; }
   void cancel(const Navigation& navigation);
   void complete(const OccupancyRectangle& rectangle, u32 stamp);
 };
