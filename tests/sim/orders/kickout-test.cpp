@@ -117,4 +117,15 @@ TEST_F(Kickouts, ForABuilderOfSomebodyElseOnlyHisFriendsLeave) {
   EXPECT_EQ(queue(), "Move_Ground ");
 }
 
+// A computer's units are not sent away.
+TEST_F(Kickouts, ABuilderGivesUpWhereSomebodyGoesToAndFro) {
+  const u16 tank = match->add(1, test::type_tank, 680, 200), builder = match->add(1, test::type_builder, 560, 200);
+  match->tick(60);
+  issue_patrol(**match, tank, at(720, 200), false);
+  issue_mobile_build(**match, builder, test::type_factory, at(700, 200), false, 0);
+  const auto waits = [&] { return head(builder) && head(builder)->kind == mobile_build; };
+  EXPECT_TRUE(match->run_until([&] { return !waits(); }, 2400));
+  EXPECT_EQ((*match)->world.players[1].units_owned, 2);
+}
+
 }  // namespace zq::sim::match_runtime
