@@ -78,6 +78,27 @@ f64 keeps_to_the_shore_it_was_sent_to(Place& place) {
   return ground.unit(runner).carried_by != no_unit;
 }
 
+// Below a cliff, just wide enough for a Runner.
+void narrow_beach(MatchSetup& setup) {
+  formats::tnt::Map& map = setup.map;
+  map.sea_level = 120;
+  for (u32 i = 0; i < map.attributes.size(); ++i) {
+    const u32 column = i % map.width, shore = map.width / 2;
+    if (column >= shore) map.attributes[i].height = column < shore + 3 ? 130 : 250;
+  }
+}
+
+f64 sets_down_on_a_narrow_beach(Place& place) {
+  Harbour ground(Land::flat, narrow_beach);
+  const u16 runner = ground.add(0, "ARMPW", {700, 500});
+  const u16 barge = ground.add(0, "ARMTSHIP", {place.between(300, 440), place.between(300, 700)});
+  const Spot to{place.between(520, 535), place.between(300, 700)};
+  set_carry_link(*ground, runner, barge, -1, 0);
+  issue_unload(*ground, barge, Ground::fixed(to), false);
+  return ground.play_until([&] { return ground.unit(runner).carried_by == no_unit; }, 40 * second) &&
+         ground.distance(runner, to) < 4;
+}
+
 void among_reefs(MatchSetup& setup) {
   static const formats::tnt::Map map = small_game().setup("hundred reefs").map;
   setup.map = map;
@@ -235,6 +256,7 @@ const Row rows[] = {
     {"Ships leave the shore", 1, leaves_the_shore},
     {"A Barge carries a Runner from shore to shore", 1, carries_from_shore_to_shore},
     {"A Barge sets nobody down on the wrong shore", 1, keeps_to_the_shore_it_was_sent_to},
+    {"A Barge sets a Runner down where it is told on a narrow beach", 1, sets_down_on_a_narrow_beach},
     {"A Barge fetches a Runner from any shore", 1, fetches_from_any_shore},
     {"A Barge loads a whole squad", 1, loads_a_squad},
     {"New ships rest beside their yard", 1, rests_beside_its_yard},
