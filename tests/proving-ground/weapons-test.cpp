@@ -139,6 +139,28 @@ Trial defends_itself(const char* attacker, const char* target, Distance distance
   return [=](Place& place) { return Duel(place, attacker, target, distance, land).fires_within(five_seconds); };
 }
 
+// At enemies all around, who fire back. Everybody stays whole.
+f64 shots_among(i32 enemies, const char* gun, Spot at) {
+  Ground ground;
+  std::vector<u16> all{ground.add(0, gun, at)};
+  for (i32 i = 0; i < enemies; ++i) all.push_back(ground.add(1, "CORAK", Ground::away(at, 120, i * 360 / enemies)));
+  const UnitWeapon& weapon = ground.unit(all.front()).weapons[0];
+  u32 shots = 0;
+  for (u32 tick = 0; tick < twenty_seconds; ++tick) {
+    const u16 left = weapon.reload_left;
+    ground.play(1);
+    if (weapon.reload_left > left) ++shots;
+    for (const u16 unit : all) ground.unit(unit).health = 300;
+  }
+  return shots;
+}
+Trial fires_as_often_among_many(const char* gun) {
+  return [=](Place& place) {
+    const Spot at = Ground::somewhere(place);
+    return shots_among(16, gun, at) / shots_among(1, gun, at);
+  };
+}
+
 // It stays where it is.
 Trial turns_on_the_spot(const char* attacker, const char* target, Distance distance, void (*change)(MatchSetup&)) {
   return [=](Place& place) {
@@ -326,6 +348,7 @@ const Row rows[] = {
     {"An Ember goes round a ridge to its enemy", 0.95, goes_round_a_ridge},
     {"An Ember stands and shoots at a walker that leaves", 1, stands_and_shoots("ARMFLASH", "CORAK")},
     {"An Anvil stands and shoots at a tank that leaves", 1, stands_and_shoots("ARMWAR", "FXCTANK")},
+    {"A Light Tower that many hit fires as often as ever", 0.95, fires_as_often_among_many("FXATOWR")},
     {"A Pike follows a ship that leaves", 0.95, follows_what_leaves("FXASUB", "FXCSHIP", Land::sea)},
     {"A Pike with fixed tubes fires at a place", 1, fires_at_the_ground("FXASUB", far, Land::sea)},
     {"A Pike refuses to attack a hovercraft", 1, refuses_to_attack("FXASUB", "FXCHOVR", Land::sea)},

@@ -116,7 +116,9 @@ TEST_F(DirectorMode, TheTimelineOfABattleNamesWhoKilledWhom) {
   int deaths = 0;
   std::map<u16, u16> last_attacker;
   for (const director::TimelineEvent& event : timeline.events) {
-    if (event.kind == director::TimelineEventKind::unit_damaged) last_attacker[event.unit] = event.other_unit;
+    // The blast of a wreck beside it is nobody's attack.
+    if (event.kind == director::TimelineEventKind::unit_damaged && event.other_unit != 0)
+      last_attacker[event.unit] = event.other_unit;
     if (event.kind != director::TimelineEventKind::unit_died) continue;
     ++deaths;
     EXPECT_EQ(event.other_unit, last_attacker[event.unit]);
