@@ -6,6 +6,7 @@
 #include "data/mission-types.h"
 #include "proving-ground/ground.h"
 #include "sim/match-runtime/combat/health.h"
+#include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/orders/commands.h"
@@ -168,6 +169,24 @@ f64 works_goes_on_under_guard(Place& place) {
   return share_built(ground, works, walkers ? "ARMPW" : "FXAHOVR", 15, 200 * second);
 }
 
+// Ten fire at it when it gets its order, and are gone half a second later.
+f64 works_begins_under_fire(Place& place) {
+  Ground ground;
+  const Spot at = Ground::somewhere(place);
+  const u16 works = ground.add(0, "ARMLAB", at);
+  ground.unit(works).health = 30000;
+  std::vector<u16> attackers;
+  for (i32 way = 0; way < 360; way += 36) {
+    attackers.push_back(ground.add(1, "ARMPW", Ground::away(at, place.between(90, 130), way)));
+    issue_attack_command(*ground, attackers.back(), works, false);
+  }
+  ground.play(static_cast<u32>(place.between(60, 120)));
+  queue_factory_build(*ground, works, type("ARMPW"), 1);
+  ground.play(second / 2);
+  for (const u16 attacker : attackers) kill_unit(*ground, attacker, sim::match_runtime::DeathKind::reclaimed);
+  return ground.play_until([&] { return ground.first_of(0, "ARMPW") != 0; }, 60 * second);
+}
+
 f64 captured_works_keeps_its_yard(Place& place) {
   Ground ground;
   const Spot at = Ground::somewhere(place);
@@ -237,6 +256,7 @@ const Row rows[] = {
     {"A works leaves out who can't get out of its wood", 1, works_leaves_out_who_is_shut_in},
     {"A works leaves out who can't get out between buildings", 1, works_leaves_out_who_is_shut_in_by_buildings},
     {"A works goes on while builders who stay near guard it", 0.95, works_goes_on_under_guard},
+    {"A works that gets its order under fire builds", 1, works_begins_under_fire},
     {"A captured works keeps its yard free", 1, captured_works_keeps_its_yard},
     {"What a works builds patrols as its rally point says", 1, rallies_on_patrol},
     {"What a works builds goes to its rally point", 1, rallies},

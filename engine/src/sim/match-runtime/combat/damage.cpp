@@ -47,9 +47,12 @@ bool ends_unit(u8 kind) {
          kind == kind_number(DeathKind::lost_with_carrier) || kind == kind_number(DeathKind::removed_by_construction);
 }
 
+// A hit shakes the unit for a moment. Many at once would take all places of its script, and what that is told only
+// once, such as to open the doors of a works, would never be heard.
 void tell_script_of_hit(Match& match, unit_spawn::Slot& slot, u8 direction) {
+  constexpr u64 kept_free = 3;  // for a function and those that it starts
   ScriptInstance* const script = script_of(match, slot.index);
-  if (!script) return;
+  if (!script || script->vm.active_count() + kept_free >= script_vm::context_count) return;
   const u16 angle = static_cast<u16>(direction << 8);
   const std::array<i32, 2> blow{unit_movement::cosine_scaled(angle, push), unit_movement::sine_scaled(angle, push)};
   script->call("HitByWeapon", blow, false);
