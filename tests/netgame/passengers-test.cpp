@@ -285,7 +285,7 @@ TEST(SharedMatch, WhoseMachineNeverAnswersIsSetDownAgain) {
   EXPECT_EQ(all.disagreement(), "");
 }
 
-TEST(SharedMatch, APassengerIsLeftOnAThirdsPad) {
+TEST(SharedMatch, APassengerIsLeftOnAThirdsPadUntilItIsToldToGo) {
   RealTransports all;
   const u16 passenger = all.add(1, all.type("FXAWRIT"), 220, 430), near_pad = all.add(0, all.type("FXAPAD"), 220, 520);
   all.tick(30);
@@ -294,6 +294,10 @@ TEST(SharedMatch, APassengerIsLeftOnAThirdsPad) {
     all.tick(400);
     EXPECT_TRUE(all.rides(passenger, carrier)) << all.carried(passenger);
   }
+  EXPECT_EQ(all.disagreement(), "");
+  issue_ground_move(*all[1].game, passenger, point_at(600, 520), false);
+  EXPECT_TRUE(all.run_until([&] { return all[2].game.unit(passenger).x >> 16 > 560; }, 900));
+  EXPECT_TRUE(all.rides(passenger, 0)) << all.carried(passenger);
   EXPECT_EQ(all.disagreement(), "");
 }
 

@@ -263,6 +263,43 @@ f64 carries_whom_it_meets(Place& place) {
   return ground.play_until(done, 60 * second) && !buried && ground.distance(runner, to) < 100;
 }
 
+bool is_brought_to(Ground& ground, u16 pad, u16 cargo, u16 porter) {
+  const auto rides = [&](u16 carrier) {
+    return ground.play_until([&] { return ground.unit(cargo).carried_by == UnitRef{carrier}; }, 40 * second);
+  };
+  issue_load(*ground, porter, cargo, false);
+  issue_order(*ground, porter, kinds::vtol_landing, true, pad, nullptr, 0, 0);
+  return rides(porter) && rides(pad);
+}
+
+Trial leaves_the_pad(const char* cargo) {
+  return [=](Place& place) {
+    Ground ground;
+    const Spot at = Ground::somewhere(place), to = to_the_side(place, at, 200, 300);
+    const u16 pad = ground.add(0, "FXAPAD", at), unit = ground.add(0, cargo, to_the_side(place, at, 100, 200)),
+              porter = ground.add(0, "ARMATLAS", to_the_side(place, at, 100, 200));
+    if (!is_brought_to(ground, pad, unit, porter)) return 0;
+    issue_ground_move(*ground, unit, Ground::fixed(to), false);
+    return ground.play_until([&] { return ground.distance(unit, to) < near; }, 40 * second) ? 1 : 0;
+  };
+}
+
+// They take all of its places, and nobody repairs them.
+f64 lands_on_a_pad_full_of_passengers(Place& place) {
+  Ground ground;
+  const Spot at = Ground::somewhere(place);
+  const u16 pad = ground.add(0, "FXAPAD", at), porter = ground.add(0, "ARMATLAS", to_the_side(place, at, 100, 200));
+  for (const char* kind : {"ARMPW", "FXAFIGH"}) {
+    const u16 cargo = ground.add(0, kind, to_the_side(place, at, 100, 200));
+    ground.unit(cargo).health /= 2;
+    if (!is_brought_to(ground, pad, cargo, porter)) return 0;
+  }
+  const u16 fighter = ground.add(0, "FXAFIGH", to_the_side(place, at, 200, 300));
+  ground.unit(fighter).health /= 2;
+  issue_order(*ground, fighter, kinds::vtol_landing, false, pad, nullptr, 0, 0);
+  return ground.play_until([&] { return ground.whole(fighter); }, 90 * second);
+}
+
 f64 lands_on_a_pad_for_repairs(Place& place) {
   Ground ground;
   const Spot at = Ground::somewhere(place);
@@ -319,6 +356,9 @@ const Row rows[] = {
     {"A Porter carries a Runner", 1, carries("ARMATLAS", "ARMPW")},
     {"A Porter carries a Runner that it meets on its way", 1, carries_whom_it_meets},
     {"A Swift is repaired on a pad", 1, lands_on_a_pad_for_repairs},
+    {"A Runner that a Porter has brought to a pad leaves it", 1, leaves_the_pad("ARMPW")},
+    {"A Swift that a Porter has brought to a pad leaves it", 1, leaves_the_pad("FXAFIGH")},
+    {"A Swift is repaired on a pad full of passengers", 1, lands_on_a_pad_full_of_passengers},
     {"A Swift lands when it has nothing to do", 1, lands},
     {"A pad teleports who stands on it", 1, teleports},
 };

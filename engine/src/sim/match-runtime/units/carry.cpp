@@ -202,6 +202,15 @@ std::optional<FixedVec3> place_to_set_down(Match& match, const zq::Unit& cargo, 
   return found;
 }
 
+bool get_off_pad(Match& match, u16 unit) {
+  const zq::Unit& passenger = match.state.units[unit];
+  const auto beside = place_to_set_down(match, passenger, passenger.place());
+  if (!beside) return false;
+  set_down(match, unit);
+  place_unit(match, match.slots[unit], beside->x, beside->y, beside->z, unit_state::on_ground);
+  return true;
+}
+
 // --- Scripts. Whom the units of another machine carry, that machine tells by itself ---
 
 void script_attach_unit(Match& match, u16 carrier, i32 unit, i32 piece, i32 mode) {

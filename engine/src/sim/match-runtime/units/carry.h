@@ -25,6 +25,7 @@ bool can_set_down(Match& match, const zq::Unit& cargo, const FixedVec3& place);
 // So near to `wanted` as there is room, by whole plots beside it; none when all within `reach` plots is taken.
 std::optional<FixedVec3> place_to_set_down(Match& match, const zq::Unit& cargo, const FixedVec3& wanted,
                                            i32 reach = 12);
+bool get_off_pad(Match& match, u16 unit);  // beside it; false where there is no room
 void toggle_activation(Match& match, u16 unit, u8 bits);
 void toggle_self_destruct(Match& match, std::span<const u16> units);
 u32 self_destruct_remaining(Match& match, u16 unit);  // seconds, 0 for a unit that is not told to

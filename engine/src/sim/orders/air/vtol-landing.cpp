@@ -18,6 +18,7 @@ namespace zq::sim::match_runtime {
 namespace {
 
 using namespace simulation_state;
+namespace kinds = data::mission_types;
 
 using data::UnitAnnouncementCategory;
 using simulation_state::wake::goal_events;
@@ -56,16 +57,20 @@ i32 TickHost::VtolMissions::free_pad_piece(UnitView& pad, i32 piece) {
   return -1;
 }
 
-// Whoever is repaired, and rests on the pad, leaves it to those who wait.
+// Whoever rests on the pad, and isn't being repaired, leaves it to those who wait.
 void TickHost::VtolMissions::make_room_on(const UnitView& pad) {
   const zq::World& world = host.match.world;
   const zq::Unit* guest = unit_of(world, pad.legacy.first_carried);
   for (u32 i = 0; i < most_carried && guest; ++i, guest = unit_of(world, guest->next_carried)) {
     const RuntimeOrder* const doing = runtime_order(host.match, host.match.unit_views[guest->index].queue.primary);
-    const bool rests = !doing || (doing->order_flags & order_flag::transient);
-    const bool whole = guest->health >= static_cast<i32>(def_of(*guest).max_damage);
-    if (!rests || !whole || guest->player_id != slot.legacy.player_id) continue;
-    issue_queued_command(host.match, guest->index, data::mission_types::vtol_land_if_can, guest->place(), false);
+    const bool rests = !doing || doing->kind == kinds::be_carried ||
+                       ((doing->order_flags & order_flag::transient) && doing->kind != kinds::self_repair);
+    if (!rests || guest->player_id != slot.legacy.player_id) continue;
+    if (def_of(*guest).unit_flags & unit_flag_can_fly) {
+      issue_queued_command(host.match, guest->index, kinds::vtol_land_if_can, guest->place(), false);
+    } else if (!get_off_pad(host.match, guest->index)) {
+      continue;
+    }
     return;
   }
 }
@@ -92,7 +97,7 @@ u32 TickHost::VtolMissions::touch_down(UnitView& pad) {
   const bool damaged = slot.legacy.health < static_cast<i32>(def().max_damage);
   if (damaged && (def_of(pad.legacy).unit_flags & repair_pad) == repair_pad && pad.legacy.build_remaining == 0) {
     drop_goal();
-    push_order_front(*create_order(data::mission_types::self_repair, &pad, nullptr));
+    push_order_front(*create_order(kinds::self_repair, &pad, nullptr));
   }
   return step_done;
 }
@@ -269,7 +274,7 @@ u32 TickHost::VtolMissions::circle() {
     order.wait_mask |= wake::target_cloaked;
   } else {
     if (slot.legacy.first_carried == no_unit) {
-      insert_ground_order(host.match, slot.index, data::mission_types::vtol_land_if_can, nullptr, 0, 0);
+      insert_ground_order(host.match, slot.index, kinds::vtol_land_if_can, nullptr, 0, 0);
       return step_done;
     }
     const auto angle = static_cast<u16>(host.random_bounded(65536));

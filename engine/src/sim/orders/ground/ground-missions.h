@@ -144,6 +144,7 @@ class TickHost::GroundMissions : public Mission {
   i32 capture_work(const zq::Unit& unit);
 
   // --- Steps of transports ---
+  bool leaves_pad();
   bool can_transport();
   u32 wait_for_script(u32 events);
 

@@ -2,6 +2,7 @@
 #include "base/look-up.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
+#include "data/mission-types.h"
 #include "formats/objects3d.h"
 #include "sim/match-runtime/combat/death.h"
 #include "sim/match-runtime/land/effects.h"
@@ -12,6 +13,7 @@
 #include "sim/match-runtime/units/carry.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
+#include "sim/orders/selection/selection-units.h"
 #include "sim/rules/effects/particles.h"
 
 namespace zq::sim::match_runtime {
@@ -19,6 +21,7 @@ namespace zq::sim::match_runtime {
 namespace {
 
 using namespace simulation_state;
+namespace kinds = data::mission_types;
 
 using data::UnitAnnouncementCategory;
 using simulation_state::wake::goal_events;
@@ -81,8 +84,15 @@ u32 TickHost::GroundMissions::self_destruct() {
 
 // --- Carrying ---
 
+// On a landing pad aircraft are free to go. Others get off it once they have something to do.
+bool TickHost::GroundMissions::leaves_pad() {
+  if (!selection::free_of_carrier(host.match.world, slot.legacy)) return false;
+  if (can_fly()) return true;
+  return order.next && (order.next->kind == kinds::be_carried || get_off_pad(host.match, slot.index));
+}
+
 u32 TickHost::GroundMissions::be_carried() {
-  if (slot.legacy.carried_by == no_unit) return step_done;
+  if (slot.legacy.carried_by == no_unit || leaves_pad()) return step_done;
   switch (order.phase) {
     case 0:
       weapons().release_weapon_targets(all_weapons);
