@@ -310,6 +310,17 @@ f64 lands_on_a_pad_for_repairs(Place& place) {
   return ground.play_until([&] { return ground.whole(fighter); }, 90 * second);
 }
 
+f64 comes_back_to_its_new_owner(Place& place) {
+  Ground ground;
+  const Spot from{place.between(50, 300), place.between(50, 950)}, beyond{place.between(-300, -50), from.z};
+  const u16 given = ground.add(0, "FXAFIGH", from);
+  issue_ground_move(*ground, given, Ground::fixed(beyond), false);
+  if (!ground.play_until([&] { return ground.distance(given, beyond) < near; }, 60 * second)) return 0;
+  transfer_unit(*ground, given, 1, nullptr);
+  const u16 swift = ground.first_of(1, "FXAFIGH");
+  return swift && ground.play_until([&] { return ground.spot(swift).x > 0; }, 40 * second);
+}
+
 f64 lands(Place& place) {
   Ground ground;
   const Spot from = Ground::somewhere(place), to = to_the_side(place, from, 200, 300);
@@ -359,6 +370,7 @@ const Row rows[] = {
     {"A Runner that a Porter has brought to a pad leaves it", 1, leaves_the_pad("ARMPW")},
     {"A Swift that a Porter has brought to a pad leaves it", 1, leaves_the_pad("FXAFIGH")},
     {"A Swift is repaired on a pad full of passengers", 1, lands_on_a_pad_full_of_passengers},
+    {"A Swift that changes hands beyond the map's edge comes back", 1, comes_back_to_its_new_owner},
     {"A Swift lands when it has nothing to do", 1, lands},
     {"A pad teleports who stands on it", 1, teleports},
 };

@@ -23,6 +23,7 @@
 #include "sim/match-runtime/tick-host.h"
 #include "sim/orders/routes/ground-search.h"
 #include "sim/orders/routes/unit-movement.h"
+#include "sim/orders/units/mirrored-movement.h"
 #include "sim/orders/units/unit-spawn.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/computer-players/ai.h"
@@ -245,6 +246,8 @@ bool transfer_unit(Match& match, u16 index, u8 owner, const TransferredUnit* giv
   if (late) scenario_unit_captured(match, old);
   made->legacy.state_flags &= ~unit_state::standing_orders;
   take_state(made->legacy, given ? *given : state_of(unit));
+  // Beyond the map's edge nobody takes off.
+  if (unit.in_air()) set_movement_layer(match, made->index, unit_state::in_air);
   // The orders that would end a stun or a product stay with the old one.
   const auto activation = static_cast<u8>(unit.activation & ~(activation_bit::paralysed | activation_bit::building));
   remove_old();
