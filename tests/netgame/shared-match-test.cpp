@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "base/game-loop.h"
+#include "data/mission-types.h"
 #include "linked-matches.h"
 #include "netgame/match/inboxes.h"
 #include "sim/match-runtime/combat/damage.h"
@@ -380,7 +381,11 @@ TEST(SharedMatch, GoesOnWithoutItsHost) {
   LinkedMatches all{3};
   ally(all, 0, 1);
   for (u8 i = 0; i < 3; ++i) all.add(i, type_builder, 100 + 400 * i, 100);
+  const u16 given_up = all.add(0, type_tank, 100, 300);
   all.tick(20);
+  issue_order(*all[0].game, given_up, data::mission_types::self_destruct, false, 0, nullptr, 1, 0);
+  ASSERT_TRUE(
+      all.run_until([&] { return !lives(all[1].game.unit(given_up)) && !lives(all[2].game.unit(given_up)); }, 9));
   all[0].stopped = true;
   for (const u8 i : {1, 2}) net_match_player_left(all[i].net, all.first_id);
   all.tick(20);

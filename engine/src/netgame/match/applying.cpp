@@ -32,7 +32,12 @@ u8 layer_of(const Unit& unit) { return unit.state_flags & unit_state::layer_mask
 
 void bury(NetMatch& net, u16 slot, const KillOutcome& outcome, u16 attacker, u8 attacker_player) {
   const base::ScopedValue burying{net.burying_mirror, true};
+  Player& owner = net.match->world.players[net.match->world.units[slot].player_id];
+  const u16 losses = owner.losses, commander_losses = owner.commander_losses;
   apply_kill(*net.match, slot, outcome, attacker, attacker_player);
+  if (outcome.kind != DeathKind::self_destruction) return;
+  owner.losses = losses;  // whether it is one, its own machine tells
+  owner.commander_losses = commander_losses;
 }
 
 Projectile* find_projectile(const NetMatch& net, const ProjectileRef& ref) {
