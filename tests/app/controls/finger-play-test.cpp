@@ -64,6 +64,12 @@ FramePoint dialog_button(Runtime& runtime, std::string_view name) {
   return frame_point({panel.xpos + at.x, panel.ypos + at.y}) * static_cast<f32>(match_dialog_scale(runtime, dialog));
 }
 
+std::vector<u8> bar_below(TouchRun& run) {
+  run.picture();
+  const auto& hud = match_pictures(run.runtime).hud;
+  return {hud.pixels.end() - std::ptrdiff_t{32} * hud.width * 3, hud.pixels.end()};
+}
+
 const auto screens = testing::Values(std::pair{1180, 820}, std::pair{844, 390});
 
 }  // namespace
@@ -387,19 +393,63 @@ TEST_P(FingersInAMatch, SeeAUnitsInformationAndCloseIt) {
 }
 
 TEST_P(FingersInAMatch, ReadNothingInTheBarBelowOfWhomTheyLetGo) {
-  const auto bar_below = [&] {
-    run.picture();
-    const auto& hud = match_pictures(runtime).hud;
-    return std::vector<u8>(hud.pixels.end() - std::ptrdiff_t{32} * hud.width * 3, hud.pixels.end());
-  };
   run.begin_with(run.commander);
   run.tap(run.open_ground(run.overlay_centre()));
   run.tap(Control::clear, "CLEAR");
-  const auto empty = bar_below();
+  const auto empty = bar_below(run);
   run.tap(run.unit_point(run.troopers[0]));
-  EXPECT_TRUE(bar_below() != empty);
+  EXPECT_TRUE(bar_below(run) != empty);
   run.tap(Control::clear, "CLEAR");
-  EXPECT_TRUE(bar_below() == empty);
+  EXPECT_TRUE(bar_below(run) == empty);
+}
+
+TEST_P(FingersInAMatch, ReadInTheBarBelowOnlyWhomTheyHaveTapped) {
+  run.paused() = true;
+  run.look_at_units({run.troopers[0]});
+  run.step();
+  const auto empty = bar_below(run);
+  Unit& unit = run.match().world.units[run.troopers[0]];
+  const FramePoint at = run.unit_point(unit.index);
+  const auto walk = [&](i32 pixels) {
+    unit.z += pixels * 65536;
+    run.step();
+  };
+  const struct {
+    const char* whom;
+    u8 player;
+    f32 build_remaining;
+  } cases[] = {{"an enemy", 1, 0}, {"his own that is being built", 0, 0.5f}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.whom);
+    unit.player_id = c.player;
+    unit.build_remaining = c.build_remaining;
+    walk(96);
+    run.tap(at);
+    walk(-96);
+    EXPECT_TRUE(bar_below(run) == empty) << "comes to where the finger was";
+    const u64 finger = run.put_down(run.control_point(Control::pause, "PAUSE"));
+    run.step();
+    EXPECT_TRUE(bar_below(run) == empty) << "and is there while a control is pressed";
+    run.lift(finger, SDL_EVENT_FINGER_CANCELED);
+
+    run.tap(at);
+    const auto read = bar_below(run);
+    EXPECT_TRUE(read != empty);
+    walk(96);
+    EXPECT_TRUE(bar_below(run) == read) << "goes on";
+    run.two_finger_tap(at);
+    EXPECT_TRUE(bar_below(run) == empty) << "is let go of";
+    walk(-96);
+  }
+  unit.player_id = 1;
+  run.tap(at);
+  unit.activation |= activation_bit::cloaked;
+  run.step();
+  unit.activation = 0;
+  run.step();
+  EXPECT_TRUE(bar_below(run) == empty) << "an enemy has been out of sight";
+  run.hold_release(at);
+  EXPECT_TRUE(bar_below(run) != empty) << "the ring is for him";
 }
 
 TEST_P(FingersInAMatch, OpenTheRingOnTheUnitThatTheyCameDownOn) {

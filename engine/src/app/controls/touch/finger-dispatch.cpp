@@ -211,6 +211,13 @@ void advance_fingers(Runtime& runtime, u64 now) {
   hold_timers(runtime, now);
 }
 
+// Fingers on the touch controls and on the radar, and those that move the map, leave the pointer where it was.
+bool finger_points(const TouchState& touch) {
+  return touch.hover_point || std::ranges::any_of(touch.fingers, [](const ClaimedFinger& finger) {
+           return finger.claim == FingerClaim::gadget || finger.claim == FingerClaim::frontend;
+         });
+}
+
 }  // namespace
 
 bool take_touch_event(Runtime& runtime, const SDL_Event& event, bool& running) {
@@ -257,7 +264,7 @@ void tick_touch(Runtime& runtime) {
     refresh_placement(runtime);
     if (touch.hover_point && touch.recogniser.fingers_down() == 1) battlefield_hover(runtime, *touch.hover_point);
   }
-  pointer_state(runtime).lifted = touch_cursor(runtime).touch_owns_cursor && touch_finger_count(runtime) == 0;
+  pointer_state(runtime).lifted = touch_cursor(runtime).touch_owns_cursor && !finger_points(touch);
   refresh_hud(runtime, now);
   refresh_placed_hud_regions(runtime);
 }

@@ -31,7 +31,6 @@
 #include "sim/match-runtime/orders/queue-walk.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/orders/runtime-order.h"
-#include "sim/match-runtime/simulation-state.h"
 #include "sim/orders/selection/gameplay-input.h"
 #include "ui/console/console.h"
 #include "ui/frontend-renderer/picture-drawing.h"
@@ -252,12 +251,6 @@ void draw_one(Runtime& runtime, const ui::hud::UnitPanelSnapshot& shown) {
   }
 }
 
-// Who taps one of these selects it.
-bool takes_orders(const World& world, u16 unit) {
-  const Unit& one = world.units[unit < world.unit_count ? unit : 0];
-  return one.player_id == world.local_player && sim::simulation_state::unit_selectable(world, one);
-}
-
 }  // namespace
 
 std::string unit_info_name(Runtime& runtime, u16 unit) {
@@ -274,17 +267,17 @@ std::optional<Readout> build_button_lines(Runtime& runtime, std::string_view but
 }
 
 // What the pointer means comes first, then what is selected. A finger that was lifted means nothing any more, but for a
-// unit that it has tapped while nothing is selected; one of the player's own has only come to where the finger was.
+// unit that it has tapped while nothing is selected, wherever that has gone since.
 void draw_unit_panel(Runtime& runtime) {
   World& world = runtime.match->world;
   const std::vector<u16> units = selected_local_ids(runtime);
-  const bool lifted = pointer_state(runtime).lifted, points = !lifted || units.empty();
+  const PointerState& pointer = pointer_state(runtime);
+  const bool lifted = pointer.lifted, points = !lifted || units.empty();
   const auto button = points ? build_button_lines(runtime, hovered_gadget_name(hud_page(runtime))) : std::nullopt;
   if (button) return draw_lines(runtime, *button);
   if (const auto building = of_pending_building(runtime)) return draw_lines(runtime, *building);
-  const u16 hovered = points ? runtime.view->hover_unit : u16{0};
-  if (hovered && !(lifted && takes_orders(world, hovered)))
-    return draw_one(runtime, unit_panel_snapshot(world, hovered, panel_host(runtime)));
+  const u16 meant = lifted ? pointer.tapped_unit : runtime.view->hover_unit;
+  if (points && meant) return draw_one(runtime, unit_panel_snapshot(world, meant, panel_host(runtime)));
   if (const auto feature = !lifted ? of_feature_under_pointer(runtime) : std::nullopt)
     return draw_lines(runtime, *feature);
   if (units.size() == 1) return draw_one(runtime, unit_panel_snapshot(world, units.front(), panel_host(runtime)));

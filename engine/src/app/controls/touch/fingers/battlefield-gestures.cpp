@@ -34,6 +34,12 @@ using touch_hud::ActionClass;
 
 bool placing(Runtime& runtime) { return touch_state(runtime).hud.placement.active; }
 
+// The panel below tells of him from now on. Of whom the tap selects it tells anyway.
+void note_tapped_unit(Runtime& runtime, bool selects) {
+  PointerState& pointer = pointer_state(runtime);
+  pointer.tapped_unit = selects ? u16{0} : pointer.cursor_unit;
+}
+
 void battlefield_tap(Runtime& runtime, FramePoint at, u8 clicks) {
   if (placing(runtime)) return clicks > 1 ? place_at(runtime, at) : move_ghost(runtime, at);
   at = fat_finger_point(runtime, at);
@@ -45,6 +51,7 @@ void battlefield_tap(Runtime& runtime, FramePoint at, u8 clicks) {
   } else {
     send_click(runtime, at, clicks);
   }
+  note_tapped_unit(runtime, !orders);
   use_latch(runtime, orders ? ActionClass::order : ActionClass::selection);
 }
 
@@ -117,6 +124,7 @@ void take_gesture(Runtime& runtime, const Gesture& gesture) {
     case GestureKind::hold_release:
       if (!std::exchange(touch.hold_placed, false) && !placing(runtime) && !match_menu_shown(runtime)) {
         open_radial(runtime, at, touch.pressed_unit);
+        note_tapped_unit(runtime, !click_gives_orders(runtime));
       }
       return;
     case GestureKind::drag_start:

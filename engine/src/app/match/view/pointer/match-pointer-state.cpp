@@ -211,7 +211,10 @@ sim::selection::Hooks selection_hooks(Runtime& runtime) {
   };
   hooks.interface_sound = [](void* user, const char* name) { play_interface_sound(owner(user), name); };
   hooks.selection_changed = [](void* user) { reset_match_command(owner(user)); };
-  hooks.selection_cleared = [](void* user) { pointer_state(owner(user)).primary_unit = 0; };
+  hooks.selection_cleared = [](void* user) {
+    PointerState& pointer = pointer_state(owner(user));
+    pointer.primary_unit = pointer.tapped_unit = 0;
+  };
   hooks.center_view = [](void* user, const FixedVec3& position, bool) {
     stop_match_tracking(owner(user));
     center_camera_on(owner(user), position);

@@ -54,6 +54,7 @@ struct PointerState {
   u16 primary_unit = 0;  // whose orders the side column shows
   bool mouse = false;    // not a finger that the system turned into one
   bool lifted = false;   // it was a finger, which points at nothing any more
+  u16 tapped_unit = 0;   // by that finger, which has not selected it
   std::vector<u16> units_on_screen;
   ScreenMoment listed_at;
   PlacementPress placement = PlacementPress::none;

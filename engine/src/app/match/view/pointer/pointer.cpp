@@ -10,12 +10,14 @@
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/placing/build-tool.h"
+#include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/game-cursors.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/panel-placement.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
 #include "ui/gadgets/layout-input.h"
 
@@ -33,6 +35,14 @@ void trace_pointer(Runtime& runtime, f32 x, f32 y) {
     std::fputs("none", stderr);
   }
   std::fprintf(stderr, " selected=%d\n", view.selected_gadget);
+}
+
+void drop_lost_tapped_unit(Runtime& runtime) {
+  auto& match = *runtime.match;
+  u16& unit = pointer_state(runtime).tapped_unit;
+  const bool seen =
+      match_unit_present(runtime, unit) && unit_visible(match, match.world.viewing_player, match.world.units[unit]);
+  if (!seen || !selected_local_ids(runtime).empty()) unit = 0;
 }
 
 }  // namespace
@@ -61,6 +71,7 @@ void pick_cursor_unit(Runtime& runtime) {
   const bool last_of_group = hud_page(runtime).of_group && selected_local_ids(runtime).size() < 2;
   if (shown != 0 && (last_of_group || !(still_selected && unit.player_id == world.local_player)))
     adopt_selected_units(runtime);
+  drop_lost_tapped_unit(runtime);
   const f32 x = runtime.state.pointer_x, y = runtime.state.pointer_y;
   if (!match_menu_shown(runtime) && !outcome_title_shown(runtime)) {
     update_match_pointer(runtime, x, y);
