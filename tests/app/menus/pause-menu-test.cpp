@@ -155,6 +155,9 @@ TEST_F(PauseMenu, ANetworkMatchGoesOnAndLeadsBackToItsRoom) {
   EXPECT_EQ(status(), "Game paused");
   program_net_host(*runtime).pause_changed(1, false);
   EXPECT_EQ(status(), "") << "another lets it go on";
+  runtime->state.status_text = "Saved screenshot";
+  for (const bool paused : {true, false}) program_net_host(*runtime).pause_changed(1, paused);
+  EXPECT_EQ(status(), "Saved screenshot");
   tap(SDLK_F2);
   EXPECT_EQ(status(), "Options");
   EXPECT_TRUE(match_clock_steps(*runtime));

@@ -32,7 +32,8 @@ void give(Runtime& runtime, u8 from, u8 to, bool metal, f32 amount, bool paid) {
 
 void take_pause(Runtime& runtime, u8 player, bool paused) {
   if (std::exchange(match_clock(runtime).paused, paused) == paused) return;
-  runtime.state.status_text.clear();  // it may still say "Game paused" or "Resumed"
+  std::string& said = runtime.state.status_text;
+  if (said == "Game paused" || said == "Resumed") said.clear();
   const Player& who = runtime.match->world.players[player];
   const char* const news = paused                  ? "has paused the game"
                            : who.leave_reason != 0 ? "had paused the game: it goes on"
