@@ -12,6 +12,7 @@
 #include "app/match/setup/bootstrap.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/setup/seats/seating.h"
+#include "app/match/setup/seats/shared-seats.h"
 #include "app/match/view/game-speed.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/frontend/frontend-session.h"
@@ -234,6 +235,26 @@ TEST_F(MatchStart, AMapMayLeaveOutNumbersOfItsStartPositions) {
   slots[0].controller = 1, slots[1].controller = 2;
   start_skirmish(*runtime, 100);
   EXPECT_NE(commander(1), nullptr);
+}
+
+// Who leaves just as the host begins is missing on some of the machines only.
+TEST_F(MatchStart, AllMachinesTakeTheMapsPlacesForThoseToWhomTheHostHasDealtThem) {
+  for (const u8 seated : {3, 2}) {
+    SharedStart start;
+    start.start_positions = {2, 0, 1, -1, -1, -1, -1, -1, -1, -1};
+    for (u8 seat = 0; seat < seated; ++seat) {
+      start.seats[seat].active = 1;
+      start.seats[seat].controller = seat ? controller::remote : controller::human;
+    }
+    select_map(*runtime, "knoll");
+    MatchBootstrap request;
+    request.unit_limit = 100;
+    request.start_positions = request.network = true;
+    request.shared = &start;
+    bootstrap_match(*runtime, request);
+    ASSERT_NE(commander(0), nullptr);
+    EXPECT_EQ(selected_map(*runtime).schema_name, "Schema 0") << seated;
+  }
 }
 
 TEST_F(MatchStart, AMatchThatCannotStartSaysWhy) {

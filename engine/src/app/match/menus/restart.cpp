@@ -60,7 +60,6 @@ void restart_campaign_mission(Runtime& runtime, i32 mission) {
 
 void restart_skirmish(Runtime& runtime, const std::string& map, u16 unit_limit) {
   if (!select_map(runtime, map)) throw std::runtime_error("the skirmish map '" + map + "' is not available");
-  map_player_capacity(runtime, frontend_session(runtime).state.player_count);
   start_skirmish(runtime, unit_limit);
   enter_match_view(runtime);
 }

@@ -304,8 +304,7 @@ void bootstrap_match(Runtime& runtime, const MatchBootstrap& request) {
   const bool spectator = shared ? request.demo_playback || local_seat_watches(*shared)
                                 : request.skirmish_roster && !request.network && !request.demo_playback &&
                                       front::game_entry::spectator_skirmish(roster);
-  selected_map(runtime).shared_players = shared ? playing_count(*shared) : 0;
-  if (shared) map_player_capacity(runtime, playing_count(*shared));
+  if (shared) map_player_capacity(runtime, dealt_positions(*shared));
   MatchContent& content = match_content(runtime);
   content.sight_blocked = false;
   content.location_seed.reset();

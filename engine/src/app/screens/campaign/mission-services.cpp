@@ -8,7 +8,6 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/match/setup/match-content.h"
-#include "app/match/setup/seats/seating.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/frontend-session.h"
@@ -57,12 +56,10 @@ class Scenario {
     auto files = data::campaign::campaign_asset_files(runtime.assets);
     files.translation = data::languages::installed_translation;
     files.language_word = data::languages::installed_word();
-    const FrontendSession& session = frontend_session(runtime);
     data::campaign::CampaignEnv env;
     env.files = &files;
-    env.difficulty = session.preferences.difficulty;
-    const u32 shared = selected_map(runtime).shared_players;
-    env.player_count = static_cast<i32>(shared ? shared : seats_to_last(session.skirmish));
+    env.difficulty = frontend_session(runtime).preferences.difficulty;
+    env.player_count = static_cast<i32>(selected_map(runtime).players);
     map_.kind = data::campaign::SessionKind::skirmish;
     return data::campaign::campaign_load_mission_info(map_, env, map);
   }

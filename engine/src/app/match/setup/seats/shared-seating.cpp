@@ -23,6 +23,12 @@ bool plays(const SharedStart& start, u32 seat) {
   return start.seats[seat].active && !(start.setups[seat].options & setup_option::watching);
 }
 
+u32 playing_count(const SharedStart& start) {
+  u32 count = 0;
+  for (u32 i = 0; i < player_count; ++i) count += plays(start, i);
+  return count;
+}
+
 sim::match_runtime::AllianceRow allies_of(const SharedStart& start, u8 seat) {
   sim::match_runtime::AllianceRow row{};
   for (u8 i = 0; i < player_count; ++i) row[i] = i == seat || (start.seats[i].active && start.seats[seat].allies[i]);
@@ -38,11 +44,8 @@ const PlayerSetupInfo& host_setup(const SharedStart& start) {
   return start.setups[start.local_seat];
 }
 
-u32 playing_count(const SharedStart& start) {
-  u32 count = 0;
-  for (u32 i = 0; i < player_count; ++i) count += plays(start, i);
-  return count;
-}
+// There are no gaps between them, and a recording has only those of the seats that were taken.
+u32 dealt_positions(const SharedStart& start) { return static_cast<u32>(std::ranges::max(start.start_positions) + 1); }
 
 bool local_seat_watches(const SharedStart& start) { return !plays(start, start.local_seat); }
 

@@ -13,7 +13,8 @@ namespace zq::app {
 class Runtime;
 
 const PlayerSetupInfo& host_setup(const SharedStart&);
-u32 playing_count(const SharedStart&);  // without those who only watch
+// As the host has dealt them. Who left just then still counts, though only some of the machines know of it in time.
+u32 dealt_positions(const SharedStart&);
 bool local_seat_watches(const SharedStart&);
 ui::frontend_state::initialization::Rules shared_rules(const SharedStart&);
 

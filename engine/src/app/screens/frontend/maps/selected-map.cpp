@@ -78,6 +78,7 @@ bool select_map(Runtime& runtime, const std::string& name) {
 
 i32 map_player_capacity(Runtime& runtime, u32 wanted) {
   SelectedMap& map = selected_map(runtime);
+  map.players = wanted;
   const auto* schema = map.metadata ? formats::ota::select_multiplayer_schema(*map.metadata, wanted) : nullptr;
   if (!schema) return 0;
   map.start_markers.clear();

@@ -19,10 +19,11 @@ struct SelectedMap {
   std::optional<formats::ota::MapMetadata> metadata;
   std::optional<formats::tdf::OwnedDocument> scenario;  // the same description, with all its keys
   std::optional<formats::tnt::Map> terrain;
-  std::vector<sim::unit_spawn::StartMarker> start_markers;  // as last asked for by `map_player_capacity`
+  // As last asked for by `map_player_capacity`: how many are to play, and where the section for them lets them start.
+  u32 players = 0;
+  std::vector<sim::unit_spawn::StartMarker> start_markers;
   std::string schema_name;  // of the description's section that the match is played by, such as "Schema 3"
   bool fresh = false;       // a screen has just read it, and the match that it starts need not do so again
-  u32 shared_players = 0;   // of a match between machines, which chooses that section; 0: the skirmish screen does
 };
 
 SelectedMap& selected_map(Runtime&);
