@@ -24,7 +24,8 @@ FixedVec3 at(i32 x, i32 z) { return {x * 65536, 0, z * 65536}; }
 
 // A builder that works elsewhere while it stands on the site of another one.
 struct Kickouts : testing::Test {
-  Kickouts() : site(at(400, 400)) {
+  Kickouts() : site(at(400, 400)) { begin(); }
+  void begin() {
     test::MatchSetup setup = test::flat_setup();
     setup.rules.orders_build_site_kickout = {.on = true, .kickout = true};
     setup.kinds[test::type_factory].definition.build_cost_energy = 1200;
@@ -126,6 +127,24 @@ TEST_F(Kickouts, ABuilderGivesUpWhereSomebodyGoesToAndFro) {
   const auto waits = [&] { return head(builder) && head(builder)->kind == mobile_build; };
   EXPECT_TRUE(match->run_until([&] { return !waits(); }, 2400));
   EXPECT_EQ((*match)->world.players[1].units_owned, 2);
+}
+
+TEST_F(Kickouts, ABuilderWaitsForAnArmyThatMakesWayUnlessSomebodyStays) {
+  for (const bool one_is_stunned : {false, true}) {
+    begin();
+    const u16 builder = match->add(0, test::type_builder, 480, 300);
+    for (i32 i = 0; i < 12; ++i) {
+      const i32 x = 646 + i % 4 * 36, z = i / 4 * 36;
+      issue_patrol(**match, match->add(0, test::type_tank, x, 220 - z), at(x, 380 - z), false);
+    }
+    if (one_is_stunned) paralyze(**match, (*match)->slots[match->add(0, test::type_tank, 700, 300)], 10000);
+    match->tick(30);
+    issue_mobile_build(**match, builder, test::type_factory, at(700, 300), false, 0);
+    const auto begins = [&] { return head(builder) && head(builder)->target; };
+    const auto goes_on = [&] { return !head(builder) || head(builder)->kind != mobile_build; };
+    ASSERT_TRUE(match->run_until([&] { return begins() || goes_on(); }, 6000)) << one_is_stunned;
+    EXPECT_EQ(begins(), !one_is_stunned);
+  }
 }
 
 }  // namespace zq::sim::match_runtime

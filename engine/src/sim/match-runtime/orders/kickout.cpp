@@ -58,6 +58,7 @@ class Kickout {
         head_(runtime_order(match_, slot_.unit.queue.primary)) {}
 
   bool must_leave(const Spot& centre, i16 width, i16 depth);
+  bool goes() const;
   std::optional<Spot> find_spot(const Spot& centre, i32 radius, std::span<const Spot> taken);
   void send_off(const FixedVec3& point);
 
@@ -120,6 +121,11 @@ bool Kickout::must_leave(const Spot& centre, i16 width, i16 depth) {
   if (!frame || frame->legacy.build_remaining <= 0) return true;
   const f32 spent = (1 - frame->legacy.build_remaining) * match_unit_def(match_, frame->legacy).build_cost_energy;
   return spent >= energy_worth_staying || others_build(*frame);
+}
+
+bool Kickout::goes() const {
+  const Order* const first = slot_.unit.queue.primary;
+  return first && first->kind == move_command_kind(match_, slot_);
 }
 
 // --- Where to ---
@@ -247,9 +253,11 @@ bool TickHost::GroundMissions::clear_build_site(i16 width, i16 depth, const Fixe
   const spatial_state::World& map = host.match.land->spatial_world;
   const i32 first_x = plot_of(site.x) - width / 2, first_z = plot_of(site.z) - depth / 2;
   std::vector<u16> occupants;
+  bool all_leave = true, somebody_moves = false;
   for (i32 z = first_z; z < first_z + depth; ++z) {
     for (i32 x = first_x; x < first_x + width; ++x) {
       const spatial_state::Plot* const plot = spatial_state::find_plot(map, x, z);
+      if (plot && plot->blocking) all_leave = false;  // a rock or a wreck
       const u16 unit = plot ? plot->ground_occupant.index : u16{0};
       const auto place = std::lower_bound(occupants.begin(), occupants.end(), unit);
       if (unit == 0 || (place != occupants.end() && *place == unit)) continue;
@@ -267,19 +275,22 @@ bool TickHost::GroundMissions::clear_build_site(i16 width, i16 depth, const Fixe
   std::vector<Spot> taken;
   for (const u16 index : occupants) {
     Slot& unit = host.match.slots[index];
-    if (!obeys(unit.legacy) || !host.match.movement->ground_runtimes.at(index)) continue;
+    const auto& ground = host.match.movement->ground_runtimes.at(index);
+    if (!ground || !obeys(unit.legacy)) {
+      all_leave = false;
+      continue;
+    }
     Kickout kickout(host, unit);
-    if (!kickout.must_leave(centre, width, depth)) continue;
-    if (const auto spot = kickout.find_spot(centre, width * 24, taken)) {
+    const bool asked = kickout.must_leave(centre, width, depth);
+    if (const auto spot = asked ? kickout.find_spot(centre, width * 24, taken) : std::nullopt) {
       taken.push_back(*spot);
       kickout.send_off({spot->x * 65536, unit.legacy.y & ~0xFFFF, spot->z * 65536});
     }
+    all_leave &= kickout.goes();
+    // Who has to squeeze out between others stands still now and then.
+    somebody_moves |= now() - ground->motion.last_move_tick <= ticks_a_second;
   }
-  // Who has to squeeze out between others stands still now and then.
-  return std::ranges::any_of(occupants, [&](u16 unit) {
-    const auto& runtime = host.match.movement->ground_runtimes.at(unit);
-    return runtime && now() - runtime->motion.last_move_tick <= ticks_a_second;
-  });
+  return all_leave && somebody_moves;
 }
 
 void TickHost::send_ahead(Slot& slot, const FixedVec3& point) {

@@ -241,7 +241,6 @@ bool wall_stands(const Match& match, const RuntimeOrder& order) {
 }  // namespace
 
 u32 TickHost::GroundMissions::wait_for_site(i16 width, i16 depth) {
-  constexpr u32 pause = 30;
   i32& times_waited = runtime.work_progress;
   if (UnitView* const frame = begun_on_site()) return help_with(*frame);
   if (wall_stands(host.match, runtime)) return step_done;  // another builder was quicker
@@ -252,10 +251,8 @@ u32 TickHost::GroundMissions::wait_for_site(i16 width, i16 depth) {
   } else if (times_waited > kickout.retry_limit) {
     return fail_with("Target area was blocked", step_failed);
   }
-  // Who leaves gets five times as long, and no more: he may as well go to and fro there.
-  const bool counts = !they_leave || times_waited == 0 || now() % (5 * pause) < pause;
-  if (counts) ++times_waited;
-  sleep(pause);
+  if (!they_leave || times_waited == 0) ++times_waited;
+  sleep(they_leave ? 10 : 30);  // before others take their place
   return step_keep;
 }
 

@@ -42,7 +42,7 @@ class TickHost::GroundMissions : public Mission {
   // --- Work ---
   u32 wait_for_site(i16 width, i16 depth);  // until nobody stands there
   bool somebody_comes_out(i16 width, i16 depth);
-  bool clear_build_site(i16 width, i16 depth, const FixedVec3& site);  // true while somebody leaves it
+  bool clear_build_site(i16 width, i16 depth, const FixedVec3& site);  // true while all who stand there leave
   FixedVec3 work_point(const ground::FeatureSite& site);
   const feature_runtime::PlacedFeature* record_at(u32 plot);
   void copy_wreck_orientation(zq::Unit& unit, u32 plot);
