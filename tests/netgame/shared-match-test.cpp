@@ -120,11 +120,17 @@ TEST(SharedMatch, ABuildersSprayIsSeenEverywhereAndEndsWithItsWork) {
   EXPECT_EQ(all.disagreement(), "");
 }
 
+MatchSetup with_thieves() {
+  MatchSetup setup = flat_setup();
+  setup.kinds[type_builder].definition.ability_flags |= unit_ability_capture;
+  return setup;
+}
+
 TEST(SharedMatch, UnitsChangeHandsOnce) {
-  LinkedMatches all{3};
+  LinkedMatches all{3, with_thieves()};
   all.delay_ms = 300;
   const u16 gift = all.add(0, type_builder, 100, 100), prey = all.add(0, type_factory, 600, 600);
-  const u16 thief = all.add(2, type_builder, 900, 900);
+  const u16 thief = all.add(2, type_builder, 700, 700);
   all[0].game.unit(gift).health = 123;
   all.tick(10);
   transfer_unit(*all[0].game, gift, 1, nullptr);
@@ -144,9 +150,9 @@ TEST(SharedMatch, UnitsChangeHandsOnce) {
 
 TEST(SharedMatch, AUnitThatTwoAreToGetAtOnceGoesToOneOfThem) {
   for (const u32 captures : {0, 1, 2, 3}) {  // a bit for each of the two; the others are given it
-    LinkedMatches all{3};
+    LinkedMatches all{3, with_thieves()};
     const u16 prey = all.add(0, type_factory, 600, 600);
-    const u16 thieves[] = {0, all.add(1, type_builder, 100, 100), all.add(2, type_builder, 900, 900)};
+    const u16 thieves[] = {0, all.add(1, type_builder, 500, 500), all.add(2, type_builder, 700, 700)};
     all.tick(10);
     all.delay_ms = 150;
     for (const u8 taker : {1, 2}) {
@@ -665,8 +671,57 @@ TEST(SharedMatch, ForgedRecordsChangeNothing) {
   EXPECT_EQ(all[0].game->world.setups[2].flags, 0);
 }
 
+// Of what he is told, the machine of a unit believes only whom it has given it to, and who can have captured it.
+TEST(SharedMatch, NobodyGetsAUnitByALie) {
+  LinkedMatches all{3, with_thieves()};
+  const u16 prey = all.add(0, type_factory, 500, 500), frame = all.add(0, type_factory, 500, 660, false);
+  const u16 commander = all.add(0, type_builder, 400, 580), gift = all.add(0, type_tank, 100, 100);
+  const u16 thirds = all.add(1, type_builder, 600, 500);
+  const u16 thief = all.add(2, type_builder, 400, 500), far = all.add(2, type_builder, 900, 100);
+  const u16 tank = all.add(2, type_tank, 400, 460), young = all.add(2, type_builder, 400, 540, false);
+  all.tick(10);
+  const auto captures = [](net::UnitLife unit, u16 capturer) {
+    return encode(net::Health{unit, capturer, 0, 0, static_cast<u8>(sim::match_runtime::DeathKind::capture)});
+  };
+  const auto given = [](u16 unit, u8 player) { return encode(net::Transfer{{unit, 1}, player, {}, 100, 0}); };
+  const Forgery lies[] = {
+      {"captured from afar", captures({prey, 1}, far)},
+      {"captured by who can't", captures({prey, 1}, tank)},
+      {"captured by a frame", captures({prey, 1}, young)},
+      {"captured by nobody", captures({prey, 1}, static_cast<u16>(young + 1))},
+      {"captured by another's", captures({prey, 1}, thirds)},
+      {"captured, the last in its slot", captures({prey, 0}, thief)},
+      {"captured, a frame", captures({frame, 1}, thief)},
+      {"captured, who captures himself", captures({commander, 1}, thief)},
+      {"given to him", given(prey, 2)},
+      {"given to another", given(prey, 1)},
+      {"another's, given", given(thirds, 0)},
+      {"sent back by who was not given it", given(gift, 2)},
+  };
+  all.delay_ms = 100;
+  transfer_unit(*all[0].game, gift, 1, nullptr);
+  const auto given_away = [&] {
+    return std::ranges::count_if(all[0].game->state.units, [](const Unit& unit) { return unit.action_timer != 0; });
+  };
+  for (const Forgery& lie : lies) {
+    const auto before = given_away();
+    net_match_receive(all[0].net, 102, lie.record);
+    EXPECT_EQ(given_away(), before) << lie.what;
+  }
+  for (const u32 times : {1, 2}) {
+    net_match_receive(all[0].net, 102, captures({prey, 1}, thief));
+    EXPECT_EQ(given_away(), 2) << "this is true, " << times;
+  }
+  all.tick(30);
+  net_match_receive(all[1].net, 100, given(gift, 1));  // which he has already
+  const World& world = all[1].game->world;
+  EXPECT_EQ(world.players[0].units_owned, 2);
+  EXPECT_EQ(world.players[1].units_owned, 2);
+  EXPECT_EQ(world.players[2].units_owned, 5);
+}
+
 TEST(SharedMatch, AnOpponentsGiftsLeaveRoomForOnesOwnUnits) {
-  LinkedMatches all{2};
+  LinkedMatches all{2, with_thieves()};
   const auto units_after_gifts = [&] {
     for (i32 i = 0; i < 40; ++i) {
       transfer_unit(*all[1].game, all.add(1, type_tank, 100 + 80 * (i % 10), 100 + 80 * (i / 10)), 0, nullptr);
@@ -677,9 +732,11 @@ TEST(SharedMatch, AnOpponentsGiftsLeaveRoomForOnesOwnUnits) {
   EXPECT_EQ(units_after_gifts(), 25) << "of fifty";
   auto& match = *all[0].game;
   const World& world = match.world;
-  capture_unit(match, match.slots[world.players[1].first_unit], match.slots[world.players[0].first_unit]);
+  const Unit& prey = world.units[world.players[1].first_unit];
+  const u16 thief = all.add(0, type_builder, (prey.x >> 16) + 40, prey.z >> 16);
+  capture_unit(match, match.slots[prey.index], match.slots[thief]);
   all.tick(5);
-  EXPECT_EQ(world.players[0].units_owned, 26) << "what he captures is no gift";
+  EXPECT_EQ(world.players[0].units_owned, 27) << "what he captures is no gift";
   ally(all, 0, 1);
   EXPECT_EQ(units_after_gifts(), 50);
 }

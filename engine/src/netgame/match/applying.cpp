@@ -1,5 +1,6 @@
 // Applying: what other machines tell of their units happens to the mirrors here.
 #include <algorithm>
+#include <cmath>
 
 #include "base/scoped-value.h"
 #include "data/legacy-defs.h"
@@ -150,16 +151,37 @@ Verdict tell_replayed_hit(NetMatch& net, Sender sender, const Health& record) {
   return taken;
 }
 
+// By what no machine can see otherwise.
+bool can_capture(const World& world, const Unit& capturer, const Unit& unit) {
+  const auto captures = [&](const Unit& one) {
+    return (world.unit_defs[one.type_index].ability_flags & unit_ability_capture) != 0;
+  };
+  return captures(capturer) && capturer.finished() && !captures(unit) && unit.finished();
+}
+
+// As far as this machine knows where they are.
+bool is_beside(const World& world, const Unit& builder, const Unit& unit) {
+  const auto radius = [](const Unit& one) { return 8 * std::hypot(one.footprint_width, one.footprint_depth); };
+  const i64 way = (way_unheard_of(world, builder) + way_unheard_of(world, unit)) >> 16;
+  const f64 reach = world.unit_defs[builder.type_index].build_distance + radius(builder) + radius(unit);
+  return std::hypot((builder.x >> 16) - (unit.x >> 16), (builder.z >> 16) - (unit.z >> 16)) <= reach + way;
+}
+
+Verdict give_to_capturer(Match& match, const Health& record) {
+  auto &unit = match.slots[record.target.slot], &capturer = match.slots[record.source];
+  if (!lives(capturer.legacy)) return taken;
+  if (!can_capture(match.world, capturer.legacy, unit.legacy)) return {"it can't capture that unit"};
+  if (is_beside(match.world, capturer.legacy, unit.legacy)) capture_unit(match, unit, capturer);
+  return taken;
+}
+
 Verdict apply(NetMatch& net, Sender sender, const Health& record) {
   if (net.replay()) return tell_replayed_hit(net, sender, record);
   if (!local_unit(net, record.target.slot)) return {"its target is not simulated here"};
   if (record.source != 0 && !owns_slot(net, sender, record.source)) return not_its_unit;
   if (!living_unit(net, record.target)) return taken;
   Match& match = *net.match;
-  if (record.captures()) {
-    capture_unit(match, match.slots[record.target.slot], match.slots[record.source]);
-    return taken;
-  }
+  if (record.captures()) return give_to_capturer(match, record);
   apply_damage_event(match, match.slots[record.target.slot], record.source ? &match.slots[record.source] : nullptr,
                      static_cast<i16>(record.amount), record.cause, record.direction);
   return taken;
@@ -199,17 +221,17 @@ void make_own(NetMatch& net, Unit& unit, const Transfer& record) {
 }
 
 // A unit given from here, for which its receiver has no room.
-Unit* returned_unit(const NetMatch& net, Sender sender, const Transfer& record) {
-  if (!local_unit(net, record.unit.slot) || !speaks_for(net, sender, record.owner)) return nullptr;
-  Unit* const unit = living_unit(net, record.unit);
-  return unit && unit->action_timer != 0 ? unit : nullptr;
+bool comes_back(const NetMatch& net, Sender sender, const Transfer& record) {
+  return local_unit(net, record.unit.slot) && speaks_for(net, sender, record.owner) &&
+         net.receivers[record.unit.slot] == record.owner;
 }
 
 // The giver keeps his unit until the new owner has made his own. One that finds no room comes back as it went.
 Verdict apply(NetMatch& net, Sender sender, const Transfer& record) {
   if (net.replay()) return taken;
-  if (Unit* const returned = returned_unit(net, sender, record)) {
-    returned->action_timer = 0;
+  Unit* const unit = living_unit(net, record.unit);
+  if (comes_back(net, sender, record)) {
+    if (unit) unit->action_timer = 0;
     return taken;
   }
   if (!owns_slot(net, sender, record.unit.slot)) return not_its_unit;
@@ -217,7 +239,6 @@ Verdict apply(NetMatch& net, Sender sender, const Transfer& record) {
       !is_share(record.build_remaining)) {
     return out_of_range;
   }
-  Unit* const unit = living_unit(net, record.unit);
   if (!unit || !net.seats[record.owner].local || !plays(net, record.owner)) return taken;
   // Its new owner has made his own already: the giver had it back before he heard of that, and gave it again.
   if (unit->action_timer != 0) return taken;

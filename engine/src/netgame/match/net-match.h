@@ -119,6 +119,7 @@ struct NetMatch {
   std::vector<u8> lives;                                  // by slot
   std::vector<ToldState> told;                            // the same
   std::vector<std::array<RideWord, player_count>> rides;  // by slot, and by machine
+  std::vector<u8> receivers;                              // by slot: who was given a unit here last
   std::vector<UnitLife> captures;                         // by units here; they have not been handed over yet
   std::map<u32, u16> unit_types, feature_types, weapon_types;
   std::vector<u32> unit_ids, feature_ids, weapon_ids;

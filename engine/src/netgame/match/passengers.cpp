@@ -28,14 +28,11 @@ bool is_possible(const NetMatch& net, Sender sender, const Unit& unit, const Uni
   return is_pad(carrier) || ((own || owns_carrier) && (type.ability_flags & unit_ability_load));
 }
 
-// A crane reaches some way, and aircraft hover above. Whoever isn't an aircraft that has landed may have moved for a
-// second since the other was last heard of.
+// A crane reaches some way, and aircraft hover above.
 bool reaches(const World& world, const Unit& carrier, const Unit& unit, const FixedVec3& place) {
   constexpr i64 crane_reach = 200, hover_reach = 48;
-  const auto way = [&](const Unit& one) {
-    return flies(world, one) && !one.in_air() ? 0 : i64{world.unit_defs[one.type_index].max_velocity} * ticks_a_second;
-  };
-  const i64 reach = (flies(world, carrier) ? hover_reach : crane_reach) + ((way(carrier) + way(unit)) >> 16);
+  const i64 way = (way_unheard_of(world, carrier) + way_unheard_of(world, unit)) >> 16;
+  const i64 reach = (flies(world, carrier) ? hover_reach : crane_reach) + way;
   const i64 x = (i64{carrier.x} - place.x) >> 16, z = (i64{carrier.z} - place.z) >> 16;
   return x * x + z * z <= reach * reach;
 }

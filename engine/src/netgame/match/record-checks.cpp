@@ -2,6 +2,8 @@
 
 #include <cstdlib>
 
+#include "base/measures.h"
+#include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/scenario/player-setups.h"
 
@@ -43,6 +45,12 @@ Unit* living_unit(const NetMatch& net, UnitLife ref) {
 std::optional<u8> weapon_of(const NetMatch& net, u32 name) {
   const auto found = net.weapon_types.find(name);
   return found != net.weapon_types.end() ? std::optional{static_cast<u8>(found->second)} : std::nullopt;
+}
+
+i64 way_unheard_of(const World& world, const Unit& unit) {
+  const UnitDef& type = world.unit_defs[unit.type_index];
+  const bool landed = (type.unit_flags & unit_flag_can_fly) && !unit.in_air();
+  return landed ? 0 : i64{type.max_velocity} * ticks_a_second;
 }
 
 bool near_map(const World& world, const FixedVec3& point) {

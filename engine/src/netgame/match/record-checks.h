@@ -29,6 +29,10 @@ Unit* living_unit(const NetMatch&, UnitLife);  // none when that life is over
 // The id that a weapon has here; none for one that only the sender has, which is no fault of his.
 std::optional<u8> weapon_of(const NetMatch&, u32 name);
 
+// How far a unit may have come in the second since its machine was last heard of, 16.16. An aircraft that has landed
+// has stayed there.
+i64 way_unheard_of(const World&, const Unit&);
+
 // On the map, or as far beside it as aircraft and shots may come.
 bool near_map(const World&, const FixedVec3& point);
 bool slow_enough(const FixedVec3& velocity);

@@ -84,6 +84,7 @@ void unit_transferred(void* user, u16 slot, u8 owner) {
   NetMatch& net = of(user);
   const Unit& unit = unit_of(net, slot);
   const auto& weapons = unit.weapons;
+  net.receivers[slot] = owner;
   broadcast(net, encode(Transfer{unit_life(net, slot),
                                  owner,
                                  pose_of(unit),
