@@ -54,6 +54,18 @@ f64 does_what_is_queued(Place& place) {
   return ground.play_until([&] { return ground.distance(runner, home) < near; }, 60 * second);
 }
 
+// A ship lies a little further out than it can shoot from the shore.
+f64 leaves_a_ship_near_reach(Place& place) {
+  Ground ground(Land::island);
+  const Spot home{450, place.between(440, 560)};
+  const u16 runner = ground.add(0, "ARMPW", {600, home.z});
+  const u16 ship = ground.add(1, "ARMTSHIP", {place.between(842, 866), home.z});
+  ground.calm(ship);
+  issue_attack_command(*ground, runner, ship, false);
+  issue_ground_move(*ground, runner, Ground::fixed(home), true);
+  return ground.play_until([&] { return ground.distance(runner, home) < near; }, 60 * second);
+}
+
 // An enemy drives round the island, faster than who is told to attack him before something else.
 f64 keeps_after_him(Place& place) {
   Ground ground(Land::island);
@@ -133,6 +145,7 @@ const Row rows[] = {
     {"A patrol goes on when a ship that it shot at is gone", 0.95, patrols_on_when_a_ship_is_gone},
     {"A Runner that shot at a ship goes back to its post", 0.95, goes_back_to_its_post},
     {"Who is to attack a ship that is gone does what is queued", 0.95, does_what_is_queued},
+    {"Who is to attack a ship just out of reach does what is queued", 0.95, leaves_a_ship_near_reach},
     {"Who is to attack an enemy on the shore keeps after him", 1, keeps_after_him},
     {"A Wright patrols past a hurt Runner on a mesa", 0.95, patrols_past("FXAWRIT", 0, "ARMPW", Land::mesa, 470)},
     {"A Wright works on the land beside a hurt fleet", 0.95, works_beside_a_hurt_fleet},

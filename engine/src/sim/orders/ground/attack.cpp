@@ -1,6 +1,7 @@
 // Ground missions: attacks.
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 #include "base/game-math.h"
 #include "data/legacy-defs.h"
@@ -167,6 +168,12 @@ bool TickHost::GroundMissions::has_left(const UnitView& target, i32 range) {
   return static_cast<i32>(away >> 16) > range + rounding;
 }
 
+// Whether it stands where it stood when the unit last failed to come at it.
+bool TickHost::GroundMissions::still_there(const UnitView& target) {
+  const FixedVec3 there = target.legacy.place();
+  return std::exchange(runtime.position, there) == there;
+}
+
 // A gun without a turret is laid by turning the unit. Once loaded, the gun itself tells which heading it needs.
 bool TickHost::GroundMissions::lay_fixed_gun(const FixedVec3& target, u8 weapon) {
   if (!weapons().needs_turning(weapon)) return false;
@@ -212,7 +219,11 @@ u32 TickHost::GroundMissions::attack_chase() {
       const bool left = has_left(*target, guns.range(weapon));
       const bool no_way =
           tried == straight_at_it && (wake & wake::goal_unreachable) && !(order.pending_events & wake::goal_reachable);
-      if (left && no_way && (order.next || nobody_ordered_it())) return step_done;
+      // What is just out of reach may still be in reach from aside, so that takes a second try.
+      if (no_way && (order.next || nobody_ordered_it()) &&
+          (left || (still_there(*target) && !guns.can_reach(*target, weapon)))) {
+        return step_done;
+      }
       if ((wake & (goal_events | shot_hit)) || (left && tried > straight_at_it)) {
         if (left) tried = not_yet;
         order.phase = stand_and_fire;

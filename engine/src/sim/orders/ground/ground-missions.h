@@ -121,6 +121,7 @@ class TickHost::GroundMissions : public Mission {
   std::optional<FixedVec3> place_in_view(const UnitView& target, i32 range, u8 weapon);
   u32 approach(const UnitView& target, i32 range, u8 weapon);
   bool has_left(const UnitView& target, i32 range);
+  bool still_there(const UnitView& target);
   bool lay_fixed_gun(const FixedVec3& target, u8 weapon);
 
   // --- Steps of work ---
