@@ -7,6 +7,7 @@
 
 #include "proving-ground/ground.h"
 #include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/orders/orders.h"
 
 namespace zq::test {
 namespace {
@@ -98,6 +99,19 @@ Trial prefers_whom_it_can_hit(const char* gun) {
   };
 }
 
+// In the middle of a mesa, where nobody can hit it from below.
+Trial gives_up_a_mesa(const char* gun) {
+  return [=](Place& place) {
+    Ground ground(Land::mesa);
+    const Spot home{100, place.between(300, 700)};
+    const u16 collector = ground.add(1, "CORSOLAR", {map_middle, place.between(460, 540)});
+    const u16 shooter = ground.add(0, gun, {place.between(280, 350), place.between(400, 600)});
+    issue_attack_command(*ground, shooter, collector, false);
+    issue_ground_move(*ground, shooter, Ground::fixed(home), true);
+    return ground.play_until([&] { return ground.distance(shooter, home) < near; }, 90 * second);
+  };
+}
+
 const Row rows[] = {
     {"All of twelve Embers fire at a collector on a steep hill", 0.99, all_of_a_crowd_fire},
     {"An Ember hits a collector on a steep hill", 1, hits_on_a_hill("ARMFLASH")},
@@ -105,6 +119,8 @@ const Row rows[] = {
     {"A Light Tower on a hill fires at a store below it", 1, tower_fires_from_a_hill},
     {"An Ember goes round a mesa to hit a collector on it", 1, goes_round_a_mesa("ARMFLASH")},
     {"A Quiver goes round a mesa to hit a collector on it", 0.9, goes_round_a_mesa("ARMSAM")},
+    {"An Ember that can't hit a collector on a mesa does what is queued", 0.95, gives_up_a_mesa("ARMFLASH")},
+    {"A Quiver that can't hit a collector on a mesa does what is queued", 0.95, gives_up_a_mesa("ARMSAM")},
     {"An Ember prefers whom it can hit to whom a mesa shields", 1, prefers_whom_it_can_hit("ARMFLASH")},
     {"A Light Tower prefers whom it can hit to whom a mesa shields", 1, prefers_whom_it_can_hit("FXATOWR")},
     {"A Quiver prefers whom it can hit to whom a mesa shields", 1, prefers_whom_it_can_hit("ARMSAM")},

@@ -118,6 +118,8 @@ u32 TickHost::GroundMissions::approach(const UnitView& target, i32 range, u8 wea
   i32& tried = runtime.parameter2;
   if (tried == into_view) {
     tried = straight_at_it;
+    const bool no_way = !(order.pending_events & wake::goal_reachable);
+    if (no_way && order.next && still_there(target)) return pass_by(step_done);
   } else if (tried <= straight_at_it && !has_left(target, range) &&
              ground_shields(host.match, target.legacy.index, slot.index, weapon)) {
     if (const auto place = place_in_view(target, range, weapon)) {
@@ -151,9 +153,13 @@ u32 TickHost::GroundMissions::approach(const UnitView& target, i32 range, u8 wea
     ring_goal(there, range, range / 2);
     tried = round_it;
   } else if (tried == round_it) {
-    // Who came upon it on a patrol, or as a guard, goes back to that when land hides it from all sides.
+    // When land hides it from all sides, who came upon it on a patrol, or as a guard, goes back to that. Who was told
+    // to attack it does what is queued, though not before the second try.
     const bool on_the_way = nobody_ordered_it() && !(runtime.order_flags & order_flag::transient);
-    if (on_the_way && ground_shields(host.match, target.legacy.index, slot.index, weapon)) return pass_by(step_done);
+    if (ground_shields(host.match, target.legacy.index, slot.index, weapon) &&
+        (on_the_way || (order.next && still_there(target)))) {
+      return pass_by(step_done);
+    }
     ring_goal(there, 2 * range, range);
     tried = not_yet;
   } else {
