@@ -3,6 +3,7 @@
 
 #include <list>
 
+#include "netgame/lobby-records.h"
 #include "netgame/session/session-lobby.h"
 #include "network/relay/driver-state.h"
 #include "network/rooms/active-relay.h"
@@ -90,6 +91,11 @@ struct RelayDriver : testing::Test {
     return pump_until([&] { pump(); }, done);
   }
 
+  void get_ready(const char* map) {
+    PlayerSetupInfo setup{.state = 1, .options = setup_option::ready, .max_units = 250};
+    netgame::set_text(setup.map_name, map);
+    for (End& end : ends) end.say_setup(setup);
+  }
   void start(End& host) {
     PlayerSetupInfo setup;
     setup.options = setup_option::ready;
@@ -235,6 +241,41 @@ TEST_F(RelayDriver, LongMessagesTravelInPieces) {
   EXPECT_FALSE(owner.driver().take(2, wrong_half, true));
   EXPECT_TRUE(owner.driver().take(2, first_half, true)) << "the next message is none the worse for it";
 }
+
+TEST_F(RelayDriver, AStartThatFollowsAChangeAtOnceIsOnlyDelayed) {
+  End& owner = host();
+  join();
+  get_ready("Mesa");
+  ASSERT_TRUE(until([&] { return owner.driver().everyone_ready; }));
+  for (End& end : ends) end.link->delay_ms = 50;
+  get_ready("Lowland");
+  owner.say({8});
+  constexpr std::size_t endless = 300;  // commands
+  ASSERT_TRUE(until([&] { return room.history().state == "playing" || room.history().commands.size() > endless; }));
+  EXPECT_EQ(room.history().state, "playing");
+}
+
+struct CutStart : RelayDriver, testing::WithParamInterface<bool> {};
+
+// On the host's link, or on both.
+TEST_P(CutStart, IsSaidAgain) {
+  End& owner = host();
+  End& guest = join();
+  get_ready("Mesa");
+  ASSERT_TRUE(until([&] { return owner.driver().everyone_ready; }));
+  owner.link->cut = true;
+  guest.link->cut = GetParam();
+  owner.say({8});
+  ASSERT_TRUE(until([&] {
+    clock.advance(20ms);
+    return net_connection_paused(*owner.connection) && net_connection_paused(*guest.connection) == guest.link->cut;
+  }));
+  owner.link->cut = guest.link->cut = false;
+  EXPECT_TRUE(until([&] { return room.history().state == "playing"; }));
+  EXPECT_EQ(room.history().count("start"), 1u);
+}
+
+INSTANTIATE_TEST_SUITE_P(Links, CutStart, testing::Bool());
 
 TEST_F(RelayDriver, EveryRecordArrivesOnceAcrossACutLink) {
   End& owner = host();

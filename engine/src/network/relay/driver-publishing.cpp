@@ -1,5 +1,6 @@
 // Driver publishing: what is chosen in the battle room is told to the online room too, up to the start.
 #include <cstring>
+#include <utility>
 
 #include "netgame/lobby-records.h"
 #include "network/relay/driver-state.h"
@@ -132,7 +133,13 @@ void Driver::on_room(std::string_view text) {
   update_online_room(text);
 }
 
+// A start is the last command. When it is refused, what was said before it stands: said again, it would only make the
+// room forget once more who is ready.
 void Driver::on_notice() {
+  if (!std::exchange(start_sent, false)) publish_anew();
+}
+
+void Driver::publish_anew() {
   published_settings.clear();
   published_player.clear();
   published_ready.reset();

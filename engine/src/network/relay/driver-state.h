@@ -83,6 +83,7 @@ struct Driver {
   // driver-publishing.cpp
   void on_room(std::string_view text);
   void on_notice();
+  void publish_anew();  // with the room's next news
   void observe(u32 player, bool local, u8 team, std::span<const u8> message);
   void publish_setup();
   bool send_control(const json::Node& command);

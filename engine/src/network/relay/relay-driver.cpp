@@ -116,6 +116,8 @@ bool Driver::open(const HostConfig& host) {
 
 void Driver::follow_client() {
   joined |= client->state() == RelayState::joined;
+  // Commands that a lost connection has not delivered are gone with it.
+  if (client->state() == RelayState::recovering && !publishing_suspended) publish_anew();
   if (!error.empty()) return;
   if (client->state() == RelayState::failed) error = client->error();
   if (!joined && clock() - opened_at > longest_connect)
