@@ -77,6 +77,9 @@ struct RelayDriver : testing::Test {
 
   void pump(const End* except = nullptr) {
     clock.advance(2ms);
+    pump_at_once(except);
+  }
+  void pump_at_once(const End* except = nullptr) {
     for (End& end : ends) {
       if (&end == except) continue;
       net_connection_pump(*end.connection, 1);
@@ -322,6 +325,15 @@ TEST_F(RelayDriver, NobodyWaitsForOneWhoLeftWithoutALink) {
     recover(owner, std::string(64, '0'));
     return owner.left == std::vector{guest.id} && !net_connection_paused(*owner.connection);
   })) << owner.error();
+}
+
+TEST_F(RelayDriver, AFarewellWithoutAnAnswerTakesANewConnection) {
+  End& owner = host();
+  End& guest = join();
+  guest.link->renumbered = true;
+  net_connection_close(*guest.connection);
+  clock.advance(600ms);  // and then it stands, or the old connection would be given up
+  EXPECT_TRUE(pump_until([&] { pump_at_once(); }, [&] { return owner.left == std::vector{guest.id}; }));
 }
 
 TEST_F(RelayDriver, DifferentDigestsEndTheMatch) {

@@ -43,6 +43,7 @@ void BadLink::forward(std::stop_token stop) {
     std::vector<Interest> sockets = {{&front_}};
     for (const auto& [client, back] : backs) sockets.push_back({&back});
     wait_for(sockets, under_way.empty() ? idle_wait_ms : busy_wait_ms);
+    if (renumbered.exchange(false)) under_way.clear(), backs.clear();
     Address from;
     while (const auto length = receive_datagram(front_, from, buffer)) {
       if (!backs[from]) backs[from] = bind_datagrams(any_loopback_port);

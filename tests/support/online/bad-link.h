@@ -17,6 +17,7 @@ class BadLink {
   std::atomic<int> delay_ms = 0;
   std::atomic<int> loss_percent = 0;
   std::atomic<bool> cut = false;
+  std::atomic<bool> renumbered = false;  // once: the server sees all clients at new addresses
 
  private:
   void forward(std::stop_token stop);

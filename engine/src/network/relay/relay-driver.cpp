@@ -18,6 +18,7 @@ using zq::netgame::sock::HostConfig;
 constexpr u8 synthetic_network[2] = {10, 254};
 constexpr u32 wait_step_ms = 20;
 constexpr auto longest_connect = 10s, longest_farewell = 1s, longest_farewell_at_exit = 5s;
+constexpr auto longest_farewell_on_a_connection = 3s;
 
 Driver& driver_of(void* context) { return *static_cast<Driver*>(context); }
 
@@ -36,9 +37,16 @@ bool is_paused(const Driver& driver) {
 // The relay ends the client of one who has left.
 bool is_over(const RelayClient& client) { return client.state() == RelayState::failed; }
 
+// A connection repeats what gets no answer ever more seldom, and would miss a line that comes back for a few seconds.
 bool await_farewell(RelayClient& client, std::chrono::seconds longest, const std::stop_token& stop = {}) {
-  const auto deadline = std::chrono::steady_clock::now() + longest;
-  while (!is_over(client) && !stop.stop_requested() && std::chrono::steady_clock::now() < deadline) {
+  const auto began = std::chrono::steady_clock::now();
+  auto renewal = began + longest_farewell_on_a_connection;
+  for (auto now = began; !is_over(client) && !stop.stop_requested() && now < began + longest;
+       now = std::chrono::steady_clock::now()) {
+    if (now >= renewal) {
+      client.reconnect();
+      renewal = now + longest_farewell_on_a_connection;
+    }
     client.pump(wait_step_ms);
     std::this_thread::sleep_for(1ms);  // without a link there is nothing that it could wait for
   }
@@ -46,10 +54,11 @@ bool await_farewell(RelayClient& client, std::chrono::seconds longest, const std
 }
 
 // A farewell that is lost would hold the others in a recovery until it fails. So the relay's answer is waited for, and
-// without a link to it that goes on aside, for a little while even when the program ends.
+// without one that goes on aside, on a new connection, for a little while even when the program ends.
 void say_farewell(std::unique_ptr<RelayClient> client) {
   static std::list<std::jthread> farewells;
   if (client->leave() && await_farewell(*client, longest_farewell)) return;
+  client->reconnect();
   farewells.emplace_back([client = std::move(client)](const std::stop_token& stop) {
     if (!await_farewell(*client, recovery_time, stop)) await_farewell(*client, longest_farewell_at_exit);
   });
