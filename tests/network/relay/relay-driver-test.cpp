@@ -280,6 +280,19 @@ TEST_P(CutStart, IsSaidAgain) {
 
 INSTANTIATE_TEST_SUITE_P(Links, CutStart, testing::Bool());
 
+TEST_F(RelayDriver, WhoeverHasLeftTheGameLeavesTheRoomWhenItBegins) {
+  End& owner = host();
+  End& guest = join();
+  get_ready("Mesa");
+  ASSERT_TRUE(until([&] { return owner.driver().everyone_ready; }));
+  guest.net.leave(guest.net.context);
+  owner.say({8});
+  EXPECT_TRUE(until([&] { return room.with_room([](RelayRoom& relay) { return relay.participants().size() == 1; }); }));
+  EXPECT_EQ(room.history().state, "playing");
+  EXPECT_FALSE(guest.net.open(guest.net.context, nullptr, ""));
+  EXPECT_EQ(guest.error(), "Online TLS handshake or authentication failed");
+}
+
 TEST_F(RelayDriver, EveryRecordArrivesOnceAcrossACutLink) {
   End& owner = host();
   End& guest = join();

@@ -117,7 +117,7 @@ void Driver::on_room(std::string_view text) {
   owner_participant = participant_id_of(room, "host");
   publishing_suspended = json::text(room, "state") != "lobby";
   everyone_ready = true;
-  bool admitted = false;
+  admitted = false;
   for (const Node& entry : json::items(room, "participants")) {
     everyone_ready &=
         json::is_true(entry, "ready") && json::is_true(entry, "admitted") && json::is_true(entry, "connected");

@@ -58,7 +58,7 @@ struct Driver {
   std::string published_settings, published_player;
   std::optional<bool> published_ready;
   bool ready = false, start_requested = false, start_sent = false;
-  bool publishing_suspended = false, everyone_ready = false;
+  bool publishing_suspended = false, admitted = false, everyone_ready = false;
 
   bool owns_room() const { return config.participant_id == owner_participant; }
   u32 now_ms() const;

@@ -106,6 +106,7 @@ u32 Driver::now_ms() const { return static_cast<u32>((clock() - opened_at) / 1ms
 bool Driver::open(const HostConfig& host) {
   opened_at = clock();
   error.clear();
+  admitted = false;
   const dplay::Address own = address_of_participant(config.participant_id);
   engine_init(engine, {own, own, synthetic_port, host.seed ? host.seed : config.participant_id * 0x9E3779B1},
               engine_io(*this));
@@ -144,6 +145,8 @@ void Driver::pump(u32 budget_ms) {
     send_held();
     client->pump(budget_ms);
     follow_client();
+    // After each lost link the room waits for all its players, and this one has no match to recover.
+    if (admitted && publishing_suspended && engine.state == dplay::EngineState::idle) close();
   }
   if (joined && !is_paused(*this)) engine_poll(engine, now_ms());
 }
