@@ -70,11 +70,14 @@ struct OnlineMatch : testing::Test {
     }
   }
 
-  void start(std::initializer_list<const char*> names, int delay_ms = 0, int loss_percent = 0) {
+  void meet(std::initializer_list<const char*> names, int delay_ms = 0, int loss_percent = 0) {
     launch(names, delay_ms, loss_percent);
     all[0]->host();
     all[0]->choose_map("Junction");
     for (Machine* guest : std::span{all}.subspan(1)) guest->join();
+  }
+  void start(std::initializer_list<const char*> names, int delay_ms = 0, int loss_percent = 0) {
+    meet(names, delay_ms, loss_percent);
     start_match(all);
   }
 
@@ -272,6 +275,25 @@ TEST_F(OnlineMatch, BeginsThoughALinkIsLostWhileItLoads) {
   play(30);
   EXPECT_GT(room.history().recoveries, 0u);
   take_census(all, set_lossy);
+}
+
+TEST_F(OnlineMatch, BeginsWithoutOneWhoLeavesMeanwhile) {
+  meet({"Ada", "Brian", "Cleo"});
+  all[0]->ask("press FIXEDLOC");  // Cleo gets the last place
+  for (Machine* machine : all) machine->await("stage-of FIXEDLOC", all[0]->ask("stage-of FIXEDLOC"));
+  get_ready(all);
+  links[0].delay_ms = 1500;
+  all[1]->ask("press PREVMENU");
+  all[2]->await("text PLAYER2", "UNUSED");
+  all[0]->ask("press START");
+  links[0].delay_ms = 0;
+  all.erase(all.begin() + 1);
+  for (Machine* machine : all) {
+    for (const char* seat : {"0", "2"}) machine->await_part(std::string{"units "} + seat, "COM");
+  }
+  room.with_room([](RelayRoom& relay) { relay.hang_up_on(3); });
+  await_room([](const RoomHistory& history) { return history.recoveries > 0; });
+  play(30);
 }
 
 TEST_F(OnlineMatch, GoesOnWhenItsOwnerLeaves) {

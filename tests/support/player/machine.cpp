@@ -114,7 +114,7 @@ void Machine::add_computer(int seat) {
   if (shown == "[BLOCKED]") ask("press " + name);  // the host's first press closes a seat
 }
 
-void start_match(const std::vector<Machine*>& machines) {
+void get_ready(const std::vector<Machine*>& machines) {
   Machine& host = *machines.front();
   for (Machine* machine : machines) machine->await("text MAPNAME", host.ask("text MAPNAME"));
   const auto is_ready = [](Machine& machine) {
@@ -128,7 +128,11 @@ void start_match(const std::vector<Machine*>& machines) {
       if (usable != "yes" && !is_ready(*machine)) machine->ask("press READY0");
     return usable == "yes";
   });
-  host.ask("press START");
+}
+
+void start_match(const std::vector<Machine*>& machines) {
+  get_ready(machines);
+  machines.front()->ask("press START");
   for (Machine* machine : machines) machine->await("screen", "match");
 }
 

@@ -46,7 +46,9 @@ class Machine {
   int asked_ = 0;
 };
 
-// All get ready, the first starts the match, and it runs everywhere.
+// Until the first, who hosts, can start the match.
+void get_ready(const std::vector<Machine*>& machines);
+// He does, and it runs everywhere.
 void start_match(const std::vector<Machine*>& machines);
 
 }  // namespace zq::test
