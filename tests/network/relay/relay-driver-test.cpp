@@ -340,6 +340,20 @@ TEST_F(RelayDriver, NobodyWaitsForOneWhoLeftWithoutALink) {
   })) << owner.error();
 }
 
+TEST_F(RelayDriver, TheOthersGoOnWithoutOneWhoNeverComesBack) {
+  End& owner = host();
+  End& lost = join();
+  End& other = join();
+  start(owner);
+  lost.link->cut = true;
+  EXPECT_TRUE(until([&] {
+    clock.advance(50ms);
+    for (End* end : {&owner, &other}) recover(*end, std::string(64, '0'));
+    return room.history().recoveries > 0 && !net_connection_paused(*owner.connection);
+  })) << owner.error();
+  for (const End* end : {&owner, &other}) EXPECT_EQ(end->left, std::vector{lost.id});
+}
+
 TEST_F(RelayDriver, AFarewellWithoutAnAnswerTakesANewConnection) {
   End& owner = host();
   End& guest = join();

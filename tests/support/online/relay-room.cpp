@@ -16,7 +16,7 @@ using json::string;
 namespace {
 
 constexpr u64 max_catch_up_ticks = 120;
-constexpr std::chrono::seconds recovery_time{60};
+constexpr std::chrono::seconds recovery_time{60}, time_to_return{50};
 
 u64 number_of(const json::Node& message, const char* key) {
   u64 value = 0;
@@ -96,6 +96,7 @@ bool RelayRoom::hello(QuicServer::Peer& peer, const Node& message, Moment now) {
     link_ended(*member.peer, now);
   }
   member.peer = &peer;
+  member.lost.reset();
   ++history_.welcomes;
   peer.say(json::write(object({{"type", string("welcome")},
                                {"participantId", number(member.id)},
@@ -201,8 +202,21 @@ void RelayRoom::depart(u32 id) {
 void RelayRoom::link_ended(QuicServer::Peer& peer, Moment now) {
   Member& member = *member_at(peer);
   member.peer = nullptr;
+  member.lost = now;
   if (member.admitted && (history_.state == "playing" || history_.state == "paused")) pause(now);
   tell_room();
+}
+
+// The others still have time to prove that they agree.
+void RelayRoom::give_up_the_lost(Moment now) {
+  const auto given_up = [&](const auto& entry) {
+    return entry.second.lost && now - *entry.second.lost >= time_to_return;
+  };
+  for (auto found = std::ranges::find_if(members_, given_up); found != members_.end();
+       found = std::ranges::find_if(members_, given_up)) {
+    depart(found->first);
+    tell_room();
+  }
 }
 
 void RelayRoom::hang_up_on(u32 participant) {
@@ -256,6 +270,7 @@ void RelayRoom::after_pass(Moment now) {
   for (auto& [id, member] : members_)
     if (std::exchange(member.acceptance_due, false) && member.peer)
       member.peer->say(json::write(object({{"type", string("accepted")}, {"sequence", number(member.accepted)}})));
+  give_up_the_lost(now);
   if (history_.state == "paused") advance_recovery(now);
 }
 

@@ -56,6 +56,7 @@ class RelayRoom {
     std::deque<std::string> kept{};  // the deliveries above `acknowledged`
     std::optional<u64> pause_tick{};
     std::string proof{};
+    std::optional<Moment> lost{};  // since when it has no link, once it had one
   };
 
   Member* member_at(const QuicServer::Peer& peer);
@@ -67,6 +68,7 @@ class RelayRoom {
   void take_barrier_word(Member& member, const Node& message, std::string_view type);
   bool take_command(Member& member, const Node& message, std::string_view type);
   void depart(u32 id);
+  void give_up_the_lost(Moment now);
   void pause(Moment now);
   void advance_recovery(Moment now);
   void fail_recovery(const char* reason);
