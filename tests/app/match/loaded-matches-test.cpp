@@ -260,9 +260,11 @@ TEST_F(LoadedMatches, TheRowsOfTheSkirmishScreenDoNotMatter) {
     play(100);
     save();
     const u64 world = match_world_digest(*runtime);
+    const std::vector<u64> unbroken = play(300);
     start_program(loaded_with);
     ASSERT_TRUE(load()) << saved_with;
     EXPECT_EQ(match_world_digest(*runtime), world) << saved_with;
+    EXPECT_EQ(play(300), unbroken) << saved_with;
   }
 }
 

@@ -156,8 +156,15 @@ LoadSummary savegame_read_load_summary(Runtime& runtime, persist::Bank& bank) {
   return summary;
 }
 
+// With the empty ones, for the players share the search for ways by rows.
+u32 rows_of_match(const persist::Continuity& continuity, u32 unknown) {
+  const auto& totals = continuity.unit_totals;
+  return totals.empty() ? unknown : std::ranges::max(totals, {}, &persist::PlayerUnitTotals::player).player + 1u;
+}
+
 // The rules of the match take the place of the player's own, which come back with the main menu.
-void adopt_settings(Runtime& runtime, persist::Bank& bank, const LoadSummary& summary) {
+void adopt_settings(Runtime& runtime, persist::Bank& bank, const LoadSummary& summary,
+                    const persist::Continuity& continuity) {
   keep_player_skirmish_settings(frontend_session(runtime));
   FrontendSession& session = frontend_session(runtime);
   auto& preferences = session.preferences;
@@ -168,7 +175,7 @@ void adopt_settings(Runtime& runtime, persist::Bank& bank, const LoadSummary& su
   preferences.skirmish_location = rule("Location");
   session.state.player_count = static_cast<u16>(persist::bank_get_int(bank, "Players", 2));
   adopt_mission_results(session, bank);
-  const u32 rows = session.skirmish.slot_count;
+  const u32 rows = rows_of_match(continuity, session.skirmish.slot_count);
   session.skirmish = summary.roster;
   session.skirmish.slot_count = std::max(rows, summary.roster.slot_count);
   session.skirmish.map_name = summary.map;
@@ -256,7 +263,7 @@ void regroup_allies(Runtime& runtime) {
 
 void load_skirmish(Runtime& runtime, persist::Bank& bank, const LoadSummary& summary,
                    const persist::Continuity& continuity) {
-  adopt_settings(runtime, bank, summary);
+  adopt_settings(runtime, bank, summary, continuity);
   if (!select_map(runtime, summary.map) || !map_player_capacity(runtime, summary.roster.slot_count)) {
     refuse("Saved map '" + summary.map + "' is not available");
   }
