@@ -23,11 +23,13 @@
 #include "data/legacy-defs.h"
 #include "formats/documents/script-document.h"
 #include "netgame/match/net-match.h"
+#include "sim/match-runtime/combat/damage.h"
 #include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "ui/campaign/unit-availability.h"
 
@@ -102,6 +104,19 @@ TEST_F(Missions, AreWonWhenNoEnemyIsLeft) {
   EXPECT_THAT(last_session(), testing::HasSubstr("campaign"));
   start(1);
   EXPECT_FALSE(ended());
+}
+
+TEST_F(Missions, TheFirstLessonIsWonByWhoCapturesTheDrill) {
+  load_campaign_missions(*runtime, 0);
+  start(0);
+  auto& match = *runtime->match;
+  for (const Unit& unit : match.state.units) {
+    if (unit.type_index && unit.player_id == 1) transfer_unit(match, unit.index, 0, nullptr);
+    if (unit.type_index && definition_of(world(), unit)->unit_name == std::string_view{"ARMFAV"})
+      issue_ground_move(match, unit.index, {560 << 16, 0, 780 << 16}, false);
+  }
+  for (int i = 0; i < 1800 && !match.contest->outcome; ++i) step_match_simulation(*runtime);
+  EXPECT_EQ(match.contest->outcome, 1);
 }
 
 // Each way to win or lose is let happen in a match of its own.
