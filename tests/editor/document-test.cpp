@@ -170,5 +170,30 @@ TEST(EditorController, AFieldOverrulesTheSourceOnlyWhereItWasChanged) {
   EXPECT_EQ(controller.settings().human_metal, 7);
 }
 
+// One of the other side would not count as the player's own, and its end would not end the mission.
+TEST(EditorController, AnotherSideBringsItsCommanders) {
+  Controller controller{Document::create(16, 16)};
+  controller.document.place_unit(0, "CORCOM", 1, 0, 0);
+  controller.document.place_unit(3, "ARMCOM", 1, 0, 0);
+  const auto units = [&](int schema) {
+    std::string names;
+    for (const Node& unit : controller.document.schema(schema).child("units").children) {
+      names += unit.get("UnitName") + unit.get("Player") + " ";
+    }
+    return names;
+  };
+  const auto choose = [&](const char* faction) {
+    auto settings = controller.settings();
+    settings.faction = faction;
+    controller.apply_text(controller.document.mission.serialize(), "", settings, true);
+  };
+  choose("CORE");
+  EXPECT_EQ(units(2), "CORCOM1 ARMCOM2 ");
+  EXPECT_EQ(units(0), "CORCOM1 ARMCOM2 CORCOM1 ");
+  EXPECT_EQ(units(3), "ARMCOM1 ") << "in a skirmish each player chooses his side";
+  choose("ALL");
+  EXPECT_EQ(units(2), "ARMCOM1 CORCOM2 ");
+}
+
 }  // namespace
 }  // namespace kry::editor

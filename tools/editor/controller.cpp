@@ -40,6 +40,20 @@ void take_faction(State& state, const std::string& faction) {
   state.faction = faction;
 }
 
+// The game counts a commander only for its own side. Whoever else was placed stays.
+void exchange_commanders(Node& header, std::string_view before, std::string_view now) {
+  for (Node& schema : header.children) {
+    Node* const units = for_skirmishes(schema) ? nullptr : schema.find("units");
+    if (!units) continue;
+    for (Node& unit : units->children) {
+      const int player = player_of(unit);
+      if (player > mission_players || !zq::base::same_letters(unit.get("UnitName"), commander_of(before, player)))
+        continue;
+      unit.set("UnitName", commander_of(now, player));
+    }
+  }
+}
+
 std::optional<Brush> brush_of(int tool) {
   constexpr std::pair<Tool, Brush> brushes[] = {
       {raise_terrain, Brush::raise},
@@ -163,6 +177,7 @@ void Controller::apply_text(std::string_view source, std::string briefing, const
   edited.mission = parse_mission(source);
   edited.briefing = std::move(briefing);
   Node& header = edited.mission.child("GlobalHeader");
+  if (edited.faction != document.faction) exchange_commanders(header, document.faction, edited.faction);
   take_text(&Settings::following, [&](const std::string& ids) { edited.following = following_of(ids); });
   take(&Settings::water, [&](int level) { edited.map.sea_level = std::clamp(level, 0, 255); });
   take_text(&Settings::name, [&](const std::string& name) { header.set("MissionName", name); });

@@ -19,8 +19,7 @@ inline void place_commanders(Document& document, int n) {
     const Node* start = start_of(document.schema(n), player);
     if (!start) continue;
     const auto [x, z] = place_of("specials", *start);
-    const bool core = (player == 1) == (document.faction == "CORE");
-    document.place_unit(n, core ? "CORCOM" : "ARMCOM", player, static_cast<int>(x), static_cast<int>(z));
+    document.place_unit(n, commander_of(document.faction, player), player, static_cast<int>(x), static_cast<int>(z));
   }
 }
 

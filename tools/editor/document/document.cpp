@@ -52,6 +52,10 @@ int player_of(const Node& unit) {
 
 bool for_skirmishes(const Node& schema) { return begins_with(schema.get("Type"), "Network"); }
 
+const char* commander_of(std::string_view faction, int player) {
+  return (player == 1) == (faction == "CORE") ? "CORCOM" : "ARMCOM";
+}
+
 const Node* start_of(const Node& schema, int player) {
   const Node* specials = schema.find("specials");
   if (!specials) return nullptr;
@@ -99,7 +103,7 @@ Document Document::create(unsigned width, unsigned height) {
       const int x = quarters * static_cast<int>(width) * cell_size / 4;
       const int z = quarters * static_cast<int>(height) * cell_size / 4;
       document.place_start(n, player, x, z);
-      if (!type.starts_with("Network")) document.place_unit(n, player == 1 ? "ARMCOM" : "CORCOM", player, x, z);
+      if (!type.starts_with("Network")) document.place_unit(n, commander_of(document.faction, player), player, x, z);
     }
     ++n;
   }

@@ -38,6 +38,8 @@ struct State {
 inline constexpr int mission_players = 2, last_player = 10, neutral_player = 11;
 int player_of(const Node& unit);
 bool for_skirmishes(const Node& schema);
+// With which a mission's player begins. The first has the campaign's side, the second the other one.
+const char* commander_of(std::string_view faction, int player);
 const Node* start_of(const Node& schema, int player);
 
 // What a schema places, each in a section of its own.
