@@ -33,8 +33,8 @@ struct Turns {
       ++static_cast<Turns*>(user)->finished;
     };
   }
-  u32 scan(u32 tick) {
-    return ground_orders::scan_player_jobs(scheduler, legacy.views->tick.players, 1, 1, tick, {}, access);
+  u32 scan(u32 tick, u16 players = 1) {
+    return ground_orders::scan_player_jobs(scheduler, legacy.views->tick.players, players, 1, tick, {}, access);
   }
 };
 
@@ -51,6 +51,16 @@ TEST(SearchSchedule, PreparesWhoHasAGoal) {
   EXPECT_FALSE(turns.scheduler.controller.unit) << "there is no map for it";
   turns.access.prepare = nullptr;
   EXPECT_GT(turns.scan(3000), 0u);
+}
+
+TEST(SearchSchedule, EachPlayerSearchesHoweverLittleThereIsToShare) {
+  Turns turns;
+  ground_orders::Goal goal;
+  turns.navigation.goal = &goal;
+  turns.legacy.range(0, 1, 2);
+  turns.scheduler.jobs.budget = 3;
+  for (const u32 tick : {1000, 1001}) turns.scan(tick, 4);
+  EXPECT_EQ(turns.prepared, 1);
 }
 
 TEST(SearchSchedule, OneSearchRunsAtATime) {

@@ -23,7 +23,8 @@ void retune(SearchPlayerJobState& jobs, u16 unit_divisor) {
 
 // Shares the tick's steps out and answers how many all players together may spend.
 i64 hand_out_credit(SearchPlayerJobState& jobs, std::span<simulation_state::Player> players, u16 participants) {
-  const i32 share = search_player_credit(static_cast<i32>(jobs.budget), participants).quotient;
+  // A small budget still lets each of them search.
+  const i32 share = std::max(search_player_credit(static_cast<i32>(jobs.budget), participants).quotient, 1);
   i64 sum = 0;
   for (std::size_t p = 0; p < std::min(players.size(), jobs.credit.size()); ++p) {
     if (simulation_state::takes_part(players[p].legacy)) sum += jobs.credit[p] += share;
