@@ -58,7 +58,8 @@ TEST_F(ContentImport, BringsInEachKindOfFileOnceAndPrivately) {
                   {"Maps/A.tnt", "same"},
                   {"Maps/B.tnt", "same"},
                   {"Maps/empty", ""},
-                  {"Track 02.aif", aiff_of("abcd")}};
+                  {"Track 02.aif", aiff_of("abcd")},
+                  {"Music/Replacement-Kinds.txt", "2 1"}};
   write_tree(source, disc);
   const Inventory first = import();
   EXPECT_THAT(first.errors, IsEmpty());
@@ -66,7 +67,11 @@ TEST_F(ContentImport, BringsInEachKindOfFileOnceAndPrivately) {
   Tree files = published();
   EXPECT_TRUE(files["music/2.wav"].starts_with("RIFF") && files["music/2.wav"].ends_with("badc"));
   files.erase("music/2.wav");
-  EXPECT_EQ(files, (Tree{{"deep.ufo", archive}, {"maps/a.tnt", "same"}, {"maps/b.tnt", "same"}, {"maps/empty", ""}}));
+  EXPECT_EQ(files, (Tree{{"deep.ufo", archive},
+                         {"maps/a.tnt", "same"},
+                         {"maps/b.tnt", "same"},
+                         {"maps/empty", ""},
+                         {"music/replacement-kinds.txt", "2 1"}}));
   EXPECT_EQ(read_tree(source), disc);
   EXPECT_EQ(open_store(destination)->file_size("units/a.fbi"), 4u);
   for (const auto& entry : fs::recursive_directory_iterator{top / "Games2"}) {

@@ -23,6 +23,12 @@ bool one_of(std::string_view text, std::initializer_list<std::string_view> all) 
 
 std::string_view last_name(std::string_view path) { return path.substr(path.rfind('/') + 1); }
 
+// In a folder "music", or in the one that is being read.
+bool among_music(std::string_view path) {
+  const std::size_t slash = path.rfind('/');
+  return slash == path.npos || lower(last_name(path.substr(0, slash))) == "music";
+}
+
 bool forbidden(char c) {
   return static_cast<unsigned char>(c) < 0x20 || std::string_view{"\"*/:<>?\\|\x7F"}.find(c) != std::string_view::npos;
 }
@@ -82,11 +88,14 @@ bool resource_path(std::string_view path) {
          !one_of(extension_of(path), {".sh", ".exe", ".dll", ".com", ".bat", ".msi", ".cab", ".lnk"});
 }
 
+bool music_kinds(std::string_view path) {
+  return among_music(path) && lower(last_name(path)) == "replacement-kinds.txt";
+}
+
 std::optional<std::string> music_target(std::string_view path) {
   const std::string extension = extension_of(path);
   if (!aiff_extension(path) && !one_of(extension, {".wav", ".flac", ".mp3", ".ogg"})) return {};
-  const std::size_t slash = path.rfind('/');
-  if (slash != path.npos && lower(last_name(path.substr(0, slash))) != "music") return {};
+  if (!among_music(path)) return {};
 
   const std::string stem = lower(last_name(path.substr(0, path.size() - extension.size())));
   const std::size_t digits = stem.find_first_of("0123456789");

@@ -22,5 +22,6 @@ bool resource_path(std::string_view path);  // in one of the game's folders, and
 bool aiff_extension(std::string_view path);
 // "music/2.wav" for the names that programs give to that track of the game's disc.
 std::optional<std::string> music_target(std::string_view path);
+bool music_kinds(std::string_view path);  // the list that tells which of them are calm, and which for battles
 
 }  // namespace kry::content

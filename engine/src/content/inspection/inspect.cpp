@@ -82,6 +82,8 @@ void classify(Scanner& scanner, const fs::path& path, const std::string& name) {
                          std::make_unique<DiskSource>(path));
   } else if (const auto track = music_target(name)) {
     add_plain_file(scanner, {.source = path, .target = *track, .kind = kind::music}, name);
+  } else if (music_kinds(name)) {
+    add_plain_file(scanner, {.source = path, .target = "music/replacement-kinds.txt", .kind = kind::loose}, name);
   } else if (resource_path(name)) {
     add_plain_file(scanner, {.source = path, .target = lower(name), .kind = kind::loose}, name);
   } else if (aiff_extension(name) || extension == ".cda") {
