@@ -1,4 +1,8 @@
 #include <gmock/gmock.h>
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include <csignal>
 
 #include "content-bytes.h"
 #include "content/destination.h"
@@ -212,6 +216,19 @@ TEST_F(ContentImport, LeavesOnlyWholeFilesWheneverItIsKilled) {
   }
   EXPECT_EQ(ending, zq::test::Ending::finished);
   EXPECT_GT(change, 10);
+}
+
+TEST_F(ContentImport, AFullDiskLeavesNoHalfRecord) {
+  write_tree(source, {{"maps/x", "small"}});
+  const auto import_on_a_full_disk = [&] {
+    signal(SIGXFSZ, SIG_IGN);
+    const rlimit room{8, 8};
+    setrlimit(RLIMIT_FSIZE, &room);
+    _exit(refusal().starts_with("Cannot write imported data") ? 0 : 1);
+  };
+  EXPECT_EXIT(import_on_a_full_disk(), testing::ExitedWithCode(0), "");
+  EXPECT_EQ(published().size(), 1u);
+  EXPECT_THAT(read_tree(destination / ".provenance"), IsEmpty());
 }
 
 TEST_F(ContentImport, TheDefaultDestinationCanBeReachedWithoutALink) {

@@ -132,10 +132,15 @@ void record_provenance(Destination& destination, const Inventory& inventory) {
   if (same_file_at(place.directory, place.name, record)) return;
   files::PartialFile partial{place.directory, place.name + ".part-" + std::to_string(zq::platform::process_number()) +
                                                   "-" + std::to_string(records++)};
-  partial.reset();
-  partial.write_all(0, bytes);
-  files::sync(partial.file());
-  partial.publish(place.directory, place.name);
+  try {
+    partial.reset();
+    partial.write_all(0, bytes);
+    files::sync(partial.file());
+    partial.publish(place.directory, place.name);
+  } catch (const std::exception&) {
+    partial.discard();  // no other import would resume it
+    throw;
+  }
 }
 
 }  // namespace

@@ -116,5 +116,9 @@ void PartialFile::publish(const Descriptor& directory, const std::string& name) 
   sync(directory);
 }
 
+void PartialFile::discard() {
+  if (has_name(file_, directory_, name_)) unlinkat(directory_.handle(), name_.c_str(), 0);
+}
+
 }  // namespace kry::content::files
 #endif

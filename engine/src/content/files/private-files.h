@@ -27,6 +27,7 @@ class PartialFile {
   void write_all(zq::u64 offset, std::span<const zq::u8> bytes);
   // This very file gets the name, unless that is taken.
   void publish(const Descriptor& directory, const std::string& name);
+  void discard();  // unless it was published
 
  private:
   const Descriptor& directory_;
