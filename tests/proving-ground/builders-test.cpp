@@ -199,6 +199,20 @@ f64 builds_where_somebody_stands(Place& place) {
   return ground.play_until([&] { return ground.first_of(0, "ARMSOLAR") != 0; }, 60 * second);
 }
 
+// Nobody sends a computer's units away.
+f64 builds_where_a_computers_army_patrols(Place& place) {
+  Ground ground;
+  const Spot site = Ground::somewhere(place);
+  const u16 builder = ground.add(1, "FXAWRIT", to_the_side(place, site, 180, 250));
+  for (i32 i = 0; i < 12; ++i) {
+    const i32 x = site.x - 45 + i / 2 * 18, way = i % 2 ? 1 : -1;
+    const u16 unit = ground.add(1, i % 3 ? "ARMFLASH" : "ARMPW", {x, site.z - way * place.between(90, 150)});
+    issue_patrol(*ground, unit, Ground::fixed({x, site.z + way * 130}), false);
+  }
+  issue_mobile_build(*ground, builder, type("ARMSOLAR"), Ground::fixed(site), false, 0);
+  return ground.play_until([&] { return ground.first_of(1, "ARMSOLAR") != 0; }, 120 * second);
+}
+
 // Near the middle of many who rest there. The builder stands some rows from it.
 template <i32 rows, i32 least_apart>
 f64 builds_in_a_crowd(Place& place) {
@@ -290,6 +304,7 @@ const Row rows[] = {
     {"A Marshal builds a drill", 1, builds("ARMCOM")},
     {"A Swallow builds a drill", 1, builds("FXACONA")},
     {"A Wright builds where its helper stands", 1, builds_where_its_helper_stands},
+    {"A computer's Wright builds where its army patrols", 0.9, builds_where_a_computers_army_patrols},
     {"Who stands on a site makes room", 1, builds_where_somebody_stands},
     {"So does a crowd that rests there", 0.97, builds_in_a_crowd<0, 36>},
     {"So it does for who stands at its edge", 0.9, builds_in_a_crowd<3, 42>},

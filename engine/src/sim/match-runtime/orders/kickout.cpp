@@ -276,8 +276,11 @@ bool TickHost::GroundMissions::clear_build_site(i16 width, i16 depth, const Fixe
   for (const u16 index : occupants) {
     Slot& unit = host.match.slots[index];
     const auto& ground = host.match.movement->ground_runtimes.at(index);
+    // Who has to squeeze out between others stands still now and then.
+    somebody_moves |= ground && now() - ground->motion.last_move_tick <= ticks_a_second;
     if (!ground || !obeys(unit.legacy)) {
-      all_leave = false;
+      // Whom nobody sends away gets five times as long, and no more: he may as well go to and fro there.
+      all_leave &= ground && now() % (5 * ticks_a_second) >= ticks_a_second;
       continue;
     }
     Kickout kickout(host, unit);
@@ -287,8 +290,6 @@ bool TickHost::GroundMissions::clear_build_site(i16 width, i16 depth, const Fixe
       kickout.send_off({spot->x * 65536, unit.legacy.y & ~0xFFFF, spot->z * 65536});
     }
     all_leave &= kickout.goes();
-    // Who has to squeeze out between others stands still now and then.
-    somebody_moves |= now() - ground->motion.last_move_tick <= ticks_a_second;
   }
   return all_leave && somebody_moves;
 }
