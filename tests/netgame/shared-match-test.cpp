@@ -172,6 +172,20 @@ TEST(SharedMatch, AUnitThatTwoAreToGetAtOnceGoesToOneOfThem) {
   }
 }
 
+TEST(SharedMatch, WhoHasDrivenOffBeforeHisCaptureIsHeardOfIsCapturedAllTheSame) {
+  MatchSetup setup = with_thieves();
+  setup.kinds[type_tank].definition.max_velocity *= 3;
+  LinkedMatches all{2, setup};
+  const u16 prey = all.add(0, type_tank, 500, 500), thief = all.add(1, type_builder, 600, 500);
+  all.tick(30);
+  all.delay_ms = 1000;
+  issue_ground_move(*all[0].game, prey, point_at(100, 500), false);
+  all.tick(30);
+  capture_unit(*all[1].game, all[1].game->slots[prey], all[1].game->slots[thief]);
+  all.tick(90);
+  EXPECT_EQ(all[1].game->world.players[1].units_owned, 2);
+}
+
 TEST(SharedMatch, AGiftThatIsGivenAgainBeforeItIsHeardOfComesOnce) {
   LinkedMatches all{2};
   const u16 gift = all.add(0, type_tank, 600, 600);

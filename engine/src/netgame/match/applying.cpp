@@ -159,10 +159,10 @@ bool can_capture(const World& world, const Unit& capturer, const Unit& unit) {
   return captures(capturer) && capturer.finished() && !captures(unit) && unit.finished();
 }
 
-// As far as this machine knows where they are.
+// As far as this machine knows where they are. The other has seen the unit a second late, and its word took as long.
 bool is_beside(const World& world, const Unit& builder, const Unit& unit) {
   const auto radius = [](const Unit& one) { return 8 * std::hypot(one.footprint_width, one.footprint_depth); };
-  const i64 way = (way_unheard_of(world, builder) + way_unheard_of(world, unit)) >> 16;
+  const i64 way = (way_unheard_of(world, builder) + 2 * way_unheard_of(world, unit)) >> 16;
   const f64 reach = world.unit_defs[builder.type_index].build_distance + radius(builder) + radius(unit);
   return std::hypot((builder.x >> 16) - (unit.x >> 16), (builder.z >> 16) - (unit.z >> 16)) <= reach + way;
 }
