@@ -86,6 +86,18 @@ TEST(SettingsDialogInput, FingersReachWhatLiesNear) {
   EXPECT_EQ(dialog_pointer_up(dialog, x, y), DialogAction::ok);
 }
 
+TEST(SettingsDialogInput, FingersCloseAListByTheFieldThatHasOpenedIt) {
+  SettingsDialog dialog{Page::language};
+  const SourceRect field = dialog.find("English");
+  const i32 x = field.x + 5, y = field.y + 5;
+  for (const bool opens : {true, false}) {
+    dialog_finger_down(dialog, x, y, 22);
+    dialog_pointer_up(dialog, x, y);
+    EXPECT_EQ(dialog.open_choice_row != control::none, opens);
+  }
+  EXPECT_EQ(dialog.draft.language, dialog.initial.language) << "a line lies within reach";
+}
+
 TEST(SettingsDialogInput, KeysMoveTheFocusAndChangeWhatHasIt) {
   SettingsDialog dialog{Page::controls};
   dialog_key(dialog, DialogKey::next);

@@ -173,6 +173,7 @@ Point point_for_finger(const Dialog& dialog, Point at, i32 reach) {
   }
   const ScrolledRows rows = open_rows(dialog);
   if (const auto list = open_list(dialog, rows)) {
+    if (list->row.control_rect.contains(at.x, at.y)) return at;  // closes the list
     for (i32 place = 0; place < list->shown; ++place) nearest.offer(choice_item(list->rect, place));
     return nearest.meant;
   }
