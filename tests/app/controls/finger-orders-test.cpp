@@ -7,6 +7,7 @@
 #include "app/controls/touch/layer/touch-layer.h"
 #include "app/controls/touch/touch-state.h"
 #include "app/core/options/options.h"
+#include "app/drawing/metal/main-camera.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/console/chat-line.h"
 #include "app/match/hud/match-messages.h"
@@ -235,4 +236,21 @@ TEST_P(FingersInAMatch, DrawNoBoxAcrossTheScreenThatTurnsBelowThem) {
   run.move(finger, ground + FramePoint{0, -40});
   run.lift(finger);
   EXPECT_TRUE(run.selected(run.troopers[0]));
+}
+
+TEST_P(FingersInAMatch, SeeTheSamePlaceOnAScreenThatTurns) {
+  const auto [width, height] = GetParam();
+  for (const bool zooms : {false, true}) {
+    run.look_at({1500, 1500});
+    if (zooms) handle_match_zoom(runtime, 4, 300, 200);
+    run.step();
+    const FinePoint before = map_view_centre(runtime);
+    for (const auto& [w, h] : {std::pair{height, width}, {width / 2, height / 2}, {width, height}}) {
+      SDL_SetWindowSize(runtime.sdl.window, w, h);
+      SDL_SyncWindow(runtime.sdl.window);
+      run.step(16, 3);
+      EXPECT_NEAR(map_view_centre(runtime).x, before.x, 2) << w << " zooms: " << zooms;
+      EXPECT_NEAR(map_view_centre(runtime).y, before.y, 2) << h << " zooms: " << zooms;
+    }
+  }
 }

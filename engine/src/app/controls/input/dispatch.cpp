@@ -28,6 +28,7 @@
 #include "app/match/menus/match-menus.h"
 #include "app/match/menus/menu-keys.h"
 #include "app/match/view/camera-and-modifiers.h"
+#include "app/match/view/camera/match-camera.h"
 #include "app/match/view/key-bindings.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/right-press.h"
@@ -139,6 +140,14 @@ void dispatch_event(Runtime& runtime, SDL_Event& event, bool& running) {
 
 namespace {
 
+void fit_to_window(Runtime& runtime) {
+  if (runtime.state.screen != Screen::match || !runtime.match) return apply_output_mode(runtime);
+  const MapSize before = visible_map_size(runtime);
+  apply_output_mode(runtime);
+  keep_camera_centre(runtime, before);
+  render_match_surface(runtime);
+}
+
 bool take_size_change(Runtime& runtime, const SDL_Event& event) {
   switch (event.type) {
     case SDL_EVENT_WINDOW_RESIZED:
@@ -146,8 +155,7 @@ bool take_size_change(Runtime& runtime, const SDL_Event& event) {
     case SDL_EVENT_WINDOW_SAFE_AREA_CHANGED:
     case SDL_EVENT_WINDOW_ENTER_FULLSCREEN:
     case SDL_EVENT_WINDOW_LEAVE_FULLSCREEN:
-      apply_output_mode(runtime);
-      if (runtime.state.screen == Screen::match && runtime.match) render_match_surface(runtime);
+      fit_to_window(runtime);
       return true;
     default:
       return false;

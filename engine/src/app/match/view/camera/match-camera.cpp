@@ -183,6 +183,13 @@ void center_camera_on_unit(Runtime& runtime, u16 index) {
   center_camera_on(runtime, {unit.x, 0, unit.z});
 }
 
+void keep_camera_centre(Runtime& runtime, MapSize before) {
+  const MapSize shown = visible_map_size(runtime);
+  const MapPoint corner = match_camera(runtime).position;
+  set_camera(runtime, {corner.x + before.width / 2 - shown.width / 2, corner.y + before.height / 2 - shown.height / 2});
+  if (match_camera(runtime).anchor.active) zoom_about_centre(runtime, match_camera(runtime).target_zoom);
+}
+
 void bind_view(WorldView& view, MapPoint corner, MapSize visible) {
   view.camera_x = corner.x;
   view.camera_z = corner.y;

@@ -91,6 +91,8 @@ void scroll_match_view(Runtime&, i32 dx, i32 dy, f64 distance);  // canvas pixel
 void place_match_view(Runtime&, f64 x, f64 y);
 void center_camera_on(Runtime&, const FixedVec3& place);  // as high as it is drawn
 void center_camera_on_unit(Runtime&, u16 unit);
+// After the layout has changed, with as much of the map as was shown before: the same place stays in the middle.
+void keep_camera_centre(Runtime&, MapSize before);
 // Writes the view into the match's records, where the rules of the pointer read it.
 void bind_match_view(Runtime&);
 void bind_view(WorldView& view, MapPoint corner, MapSize visible);
