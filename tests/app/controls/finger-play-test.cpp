@@ -302,6 +302,28 @@ TEST_P(FingersInAMatch, PressNothingInTheMenuWhenTheyPinch) {
   }
 }
 
+TEST_P(FingersInAMatch, OnlyCloseASheetOrRingWhenTheyPinchBesideIt) {
+  run.paused() = true;
+  for (const bool ring : {false, true}) {
+    for (const bool both_move : {true, false}) {
+      run.begin_with(run.commander);
+      ring ? run.hold_release(run.ground_beside(run.commander, 0, -96)) : run.tap(Control::select, "SELECT");
+      ASSERT_TRUE(ring_or_sheet_open(runtime));
+      const FramePoint at = run.overlay_centre() + FramePoint{ring ? 240.0f : 0.0f, 0} * run.density;
+      const FramePoint step = FramePoint{20, 0} * run.density;
+      const u64 fingers[] = {run.put_down(at - step), run.put_down(at + step)};
+      run.step();
+      run.move(fingers[0], at - step * 2);
+      if (both_move) run.move(fingers[1], at + step * 2);
+      run.step();
+      for (const u64 finger : fingers) run.lift(finger);
+      EXPECT_FALSE(ring_or_sheet_open(runtime));
+      EXPECT_TRUE(run.selected(run.commander)) << "ring: " << ring << ", both move: " << both_move;
+      EXPECT_EQ(queue_text(run.queue_of(run.commander)), "[]") << "ring: " << ring << ", both move: " << both_move;
+    }
+  }
+}
+
 TEST_P(FingersInAMatch, PressTheMenuWhileAnotherRestsOnTheMap) {
   for (const bool moved_the_map : {false, true}) {
     show_match_pause_menu(runtime);

@@ -78,6 +78,10 @@ bool travels(Runtime& runtime, const ClaimedFinger& finger, FramePoint from) {
   return (finger.position - from).length() > points_to_pixels(runtime, 10);
 }
 
+bool closes_overlay(const ClaimedFinger& finger) {
+  return finger.claim == FingerClaim::control && finger.control.control == touch_hud::Control::dismiss;
+}
+
 void land(Runtime& runtime, const FingerSample& sample) {
   TouchState& touch = touch_state(runtime);
   const auto finger = std::ranges::find(touch.fingers, FingerClaim::none, &ClaimedFinger::claim);
@@ -90,6 +94,9 @@ void land(Runtime& runtime, const FingerSample& sample) {
   finger->landing_ns = sample.time_ns;
   for (ClaimedFinger& one : touch.fingers) one.pinch_point = one.position;
   claim(runtime, *finger);
+  // Who pinches closes an open sheet or ring with the first finger. The second would be alone on the map.
+  if (finger->claim == FingerClaim::battlefield && std::ranges::any_of(touch.fingers, closes_overlay))
+    finger->claim = FingerClaim::control;
 
   if (finger->claim == FingerClaim::battlefield) {
     hand_placement_to_touch(runtime);
