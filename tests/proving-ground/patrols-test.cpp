@@ -66,6 +66,19 @@ f64 leaves_a_ship_near_reach(Place& place) {
   return ground.play_until([&] { return ground.distance(runner, home) < near; }, 60 * second);
 }
 
+// The enemy, whom no shot kills, is calm, and a way home is queued.
+bool keeps_attacking(Ground& ground, u16 runner, u16 enemy, u32 seconds) {
+  const auto* const attack = ground->unit_views[runner].queue.primary;
+  const auto attacks = [&] { return ground->unit_views[runner].queue.primary == attack; };
+  ground.play_until(
+      [&] {
+        ground.unit(enemy).health = 70;
+        return !attacks();
+      },
+      seconds * second);
+  return attacks();
+}
+
 // An enemy drives round the island, faster than who is told to attack him before something else.
 f64 keeps_after_him(Place& place) {
   Ground ground(Land::island);
@@ -77,14 +90,18 @@ f64 keeps_after_him(Place& place) {
   issue_ground_move(*ground, enemy, Ground::fixed({620, 340}), false);
   for (const Spot corner : {Spot{400, 340}, Spot{400, 690}, Spot{620, 690}})
     issue_patrol(*ground, enemy, Ground::fixed(corner), true);
-  const auto* const attack = ground->unit_views[runner].queue.primary;
-  ground.play_until(
-      [&] {
-        ground.unit(enemy).health = 70;
-        return ground->unit_views[runner].queue.primary != attack;
-      },
-      120 * second);
-  return ground->unit_views[runner].queue.primary == attack;
+  return keeps_attacking(ground, runner, enemy, 120);
+}
+
+// The slope of the shore hides him from some places, and not from others.
+f64 stays_with_him(Place& place) {
+  Ground ground(Land::island);
+  const u16 runner = ground.add(0, "ARMPW", {place.between(400, 560), place.between(560, 640)});
+  const u16 enemy = ground.add(1, "CORFAV", {place.between(604, 620), place.between(660, 690)});
+  ground.calm(enemy);
+  issue_attack_command(*ground, runner, enemy, false);
+  issue_ground_move(*ground, runner, Ground::fixed({450, 500}), true);
+  return keeps_attacking(ground, runner, enemy, 30);
 }
 
 // Somebody is beside the way whom it sees and can't reach, or not go to, or not hit.
@@ -147,6 +164,7 @@ const Row rows[] = {
     {"Who is to attack a ship that is gone does what is queued", 0.95, does_what_is_queued},
     {"Who is to attack a ship just out of reach does what is queued", 0.95, leaves_a_ship_near_reach},
     {"Who is to attack an enemy on the shore keeps after him", 1, keeps_after_him},
+    {"Who hits an enemy on a slope stays with him", 0.95, stays_with_him},
     {"A Wright patrols past a hurt Runner on a mesa", 0.95, patrols_past("FXAWRIT", 0, "ARMPW", Land::mesa, 470)},
     {"A Wright works on the land beside a hurt fleet", 0.95, works_beside_a_hurt_fleet},
     {"A Marshal patrols past who is hurt far away", 0.95, patrols_past("ARMCOM", 0, "ARMSOLAR", Land::flat, 570)},

@@ -116,10 +116,11 @@ u32 TickHost::GroundMissions::approach(const UnitView& target, i32 range, u8 wea
   constexpr i32 climb = 8 * 65536;
   const FixedVec3 there = target.legacy.place();
   i32& tried = runtime.parameter2;
+  const bool may_leave_off = order.next && !nobody_ordered_it();
   if (tried == into_view) {
     tried = straight_at_it;
-    const bool no_way = !(order.pending_events & wake::goal_reachable);
-    if (no_way && order.next && still_there(target)) return pass_by(step_done);
+    const bool no_way = order.pending_events & wake::goal_partly_reachable;
+    if (no_way && may_leave_off && still_there(target)) return pass_by(step_done);
   } else if (tried <= straight_at_it && !has_left(target, range) &&
              ground_shields(host.match, target.legacy.index, slot.index, weapon)) {
     if (const auto place = place_in_view(target, range, weapon)) {
@@ -157,7 +158,7 @@ u32 TickHost::GroundMissions::approach(const UnitView& target, i32 range, u8 wea
     // to attack it does what is queued, though not before the second try.
     const bool on_the_way = nobody_ordered_it() && !(runtime.order_flags & order_flag::transient);
     if (ground_shields(host.match, target.legacy.index, slot.index, weapon) &&
-        (on_the_way || (order.next && still_there(target)))) {
+        (on_the_way || (may_leave_off && still_there(target)))) {
       return pass_by(step_done);
     }
     ring_goal(there, 2 * range, range);
@@ -212,6 +213,7 @@ u32 TickHost::GroundMissions::attack_chase() {
                               !ground_shields(host.match, target->legacy.index, slot.index, weapon);
       install_goal(nullptr);
       if (!reaches_it) return step_next;
+      runtime.position = runtime.origin;  // only one failure right after another counts
       aim_at(*target, weapon, true);
       order.wait_mask = attack_over | out_of_reach | shot_missed;
       // Whatever comes between, as a stun does, may take the target from the weapon.
