@@ -258,6 +258,18 @@ TEST_F(RelayDriver, AStartThatFollowsAChangeAtOnceIsOnlyDelayed) {
   EXPECT_EQ(room.history().state, "playing");
 }
 
+TEST_F(RelayDriver, WhoChangesHisMindAsTheHostStartsKeepsNoRoomWaiting) {
+  End& owner = host();
+  End& guest = join();
+  get_ready("Mesa");
+  ASSERT_TRUE(until([&] { return owner.driver().everyone_ready; }));
+  const PlayerSetupInfo unready{.state = 1, .max_units = 250};
+  guest.say_setup(unready);
+  ASSERT_TRUE(until([&] { return !owner.driver().everyone_ready; }));
+  owner.say({8});
+  EXPECT_TRUE(until([&] { return room.history().state == "playing"; }));
+}
+
 struct CutStart : RelayDriver, testing::WithParamInterface<bool> {};
 
 // On the host's link, or on both.

@@ -95,6 +95,9 @@ void Driver::observe(u32 player, bool local, u8 team, std::span<const u8> messag
   if (message.empty() || publishing_suspended) return;
   if (message[0] == lobby_kind::launch && local && owns_room()) {
     start_requested = true;
+  } else if (message[0] == lobby_kind::launch && !local) {
+    ready = true;  // he plays, though he may just have changed his mind
+    publish_ready(*this);
   } else if (zq::netgame::PlayerInfoRecord told; message[0] == lobby_kind::player_info && read_record(message, told)) {
     if (local && own_player_id != 0 && player != own_player_id) setups.clear();  // of an earlier session
     Setup& setup = setups[player];
@@ -102,7 +105,7 @@ void Driver::observe(u32 player, bool local, u8 team, std::span<const u8> messag
     setup.team = team;
     if (local) {
       own_player_id = player;
-      ready = setup.record.options & option::ready;
+      ready = setup.record.options & (option::ready | option::started);
       start_requested |= (setup.record.options & option::started) != 0;
     }
     publish_setup();
