@@ -187,7 +187,12 @@ TEST(EditorController, AnotherSideBringsItsCommanders) {
     settings.faction = faction;
     controller.apply_text(controller.document.mission.serialize(), "", settings, true);
   };
+  const auto second_unit = [&]() -> Node& { return controller.document.schema(1).child("units").children[1]; };
+  controller.document.header().set("MoveUnitToRadius", "armcom,100,100,50");
+  second_unit().set("InitialMission", "w 5, a ARMCOM");
   choose("CORE");
+  EXPECT_EQ(controller.document.header().get("MoveUnitToRadius"), "CORCOM,100,100,50");
+  EXPECT_EQ(second_unit().get("InitialMission"), "w 5, a CORCOM");
   EXPECT_EQ(units(2), "CORCOM1 ARMCOM2 ");
   EXPECT_EQ(units(0), "CORCOM1 ARMCOM2 CORCOM1 ");
   EXPECT_EQ(units(3), "ARMCOM1 ") << "in a skirmish each player chooses his side";

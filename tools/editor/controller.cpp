@@ -40,12 +40,31 @@ void take_faction(State& state, const std::string& faction) {
   state.faction = faction;
 }
 
+// Conditions and first orders name kinds of units among other words.
+void exchange_commanders_in(Node& section, std::string_view key, std::string_view before, std::string_view now) {
+  const std::string text = section.get(key);
+  std::string changed;
+  for (std::size_t end, begin = 0; begin < text.size(); begin = end + 1) {
+    end = std::min(text.find_first_of(", ", begin), text.size());
+    std::string word = text.substr(begin, end - begin);
+    for (const int player : {1, 2}) {
+      if (!zq::base::same_letters(word, commander_of(before, player))) continue;
+      word = commander_of(now, player);
+      break;
+    }
+    changed += word + text.substr(end, 1);
+  }
+  if (changed != text) section.set(key, changed);
+}
+
 // The game counts a commander only for its own side. Whoever else was placed stays.
 void exchange_commanders(Node& header, std::string_view before, std::string_view now) {
+  for (const auto& [condition, usual] : objective_templates()) exchange_commanders_in(header, condition, before, now);
   for (Node& schema : header.children) {
     Node* const units = for_skirmishes(schema) ? nullptr : schema.find("units");
     if (!units) continue;
     for (Node& unit : units->children) {
+      exchange_commanders_in(unit, "InitialMission", before, now);
       const int player = player_of(unit);
       if (player > mission_players || !zq::base::same_letters(unit.get("UnitName"), commander_of(before, player)))
         continue;
