@@ -85,6 +85,22 @@ f64 runner_catches(Place& place) {
   return ground.play_until([&] { return !ground.alive(prey); }, 25 * second);
 }
 
+// Each way is found long after the car has set out.
+void slow_search(MatchSetup& setup) { setup.limits.path_search_nodes = 10; }
+
+f64 goes_round_a_mesa(Place& place) {
+  Ground ground(Land::mesa, slow_search);
+  const i32 row = place.between(420, 600), other_row = place.between(420, 600);
+  const Spot east{720, row}, west{300, other_row};
+  const u16 car = ground.add(0, "ARMFAV", {west.x, row + 20}),
+            other = ground.add(1, "ARMFAV", {east.x, other_row + 20});
+  for (const u16 unit : {car, other}) ground.calm(unit);
+  issue_ground_move(*ground, car, Ground::fixed(east), false);
+  issue_ground_move(*ground, other, Ground::fixed(west), false);
+  return ground.play_until([&] { return ground.distance(car, east) < near && ground.distance(other, west) < near; },
+                           60 * second);
+}
+
 const Row rows[] = {
     {"Thirty-six Embers pass a gate", 0.95, [](Place& p) { return group_passes(p, 6, 40 * second); }},
     {"Two that meet head-on pass each other", 1, pair_passes},
@@ -92,6 +108,7 @@ const Row rows[] = {
     {"An Ember gives up a place that nobody reaches", 0.95, gives_up_what_it_cannot_reach},
     {"Units wait below a mesa that nobody climbs", 0.95, gives_up_a_mesa},
     {"A Runner catches a Mason that flees", 0.8, runner_catches},
+    {"A Dasher goes round a mesa, however slowly its way is found", 1, goes_round_a_mesa},
 };
 
 }  // namespace

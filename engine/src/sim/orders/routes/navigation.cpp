@@ -241,9 +241,13 @@ void tick_navigation(UnitView& view, u32 tick, Host& host) {
   if (!spent) {
     const Waypoint here = whole(view.record.x, view.record.z), next = navigation.points[1];
     const i32 dx = next.x - here.x, dz = next.z - here.z;
-    if (dx * dx + dz * dz <= waypoint_reach_squared) {
-      spent = navigation.point_count == 2;
-      drop_points(navigation, 1);
+    // A way that was long in coming may lead past where the unit is by now. It would brake there, and never go on.
+    const std::array<FixedVec3, 3> route = points_of(navigation);
+    const bool is_ahead =
+        navigation.point_count > 2 && !only_turns(route) && squared_distance(route[2], view.record) == 0;
+    if (is_ahead || dx * dx + dz * dz <= waypoint_reach_squared) {
+      drop_points(navigation, is_ahead ? 2 : 1);
+      spent = navigation.point_count < 2;
       change(navigation, spent ? route_valid : 0);
     }
   }
