@@ -11,6 +11,7 @@
 #include "app/controls/input/input-trace.h"
 #include "app/controls/input/keys.h"
 #include "app/controls/input/match-pointer.h"
+#include "app/controls/input/second-presses.h"
 #include "app/controls/input/window-menu.h"
 #include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/finger-dispatch.h"
@@ -54,7 +55,8 @@ struct Route {
 };
 
 // The first that takes an event ends the search; the last takes every event.
-constexpr std::array<Route, 11> routes{{
+constexpr std::array<Route, 12> routes{{
+    {"second_press", [](Runtime& r, SDL_Event& e, bool&) { return ignores_press(r, e); }, false},
     {"window_menu", [](Runtime& r, SDL_Event& e, bool&) { return take_window_menu_key(r, e); }, false},
     {"lifecycle", [](Runtime&, SDL_Event& e, bool&) { return take_lifecycle_event(e); }, false},
     {"cinematic", [](Runtime& r, SDL_Event& e, bool&) { return take_cinematic_pointer_event(r, e); }, false},
@@ -134,6 +136,7 @@ void dispatch_event(Runtime& runtime, SDL_Event& event, bool& running) {
     throw;
   }
   trace_keyboard_input(runtime, event, "resolved", taken);
+  note_press_done(runtime, event);
 }
 
 // --- What no other route takes ---

@@ -53,6 +53,7 @@ struct RunState {
   RepeatedError hook_error;
   std::set<std::string> failed_sprite_files;  // told once and not tried again
 
+  bool match_unseen = false;   // it was entered, and has not been drawn yet
   bool view_moved = false;     // during this frame
   f32 tick_alpha = 1.0f;       // how far the frame stands between two ticks
   u32 last_sound_cleanup = 0;  // milliseconds

@@ -55,6 +55,7 @@ struct HudPresentationState;
 struct InterfaceText;
 struct InterfaceTexts;
 struct LanguageState;
+struct LastPress;
 struct LocalControlState;
 struct MapPictureState;
 struct MapUnits;
@@ -174,6 +175,7 @@ class Runtime {
   Record<FrontendView> screen_view;
   Record<MatchCamera> camera;
   Record<PointerState> pointer;
+  Record<LastPress> last_press;
   Record<GameCursors> cursors;
   Record<CommandState> command;
   Record<HudPage> hud_page;

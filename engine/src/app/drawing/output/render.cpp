@@ -1,5 +1,6 @@
 #include "app/drawing/output/render.h"
 
+#include "app/controls/input/second-presses.h"
 #include "app/controls/touch/placed-hud.h"
 #include "app/core/clocks/frame-clock.h"
 #include "app/core/options/options.h"
@@ -139,6 +140,7 @@ void render(Runtime& runtime) {
   note_presented_screen(runtime.render_run.get(), runtime.state);
   if (screen == Screen::loading) return;  // its frames come by another way
   present_screen(runtime);
+  if (screen == Screen::match && std::exchange(runtime.state.match_unseen, false)) note_match_seen(runtime);
 }
 
 bool take_full_screen_event(Runtime& runtime, const SDL_Event& event) {

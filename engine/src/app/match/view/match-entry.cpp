@@ -73,6 +73,7 @@ void enter_match_view(Runtime& runtime) {
   select_local_commander(runtime);
   adopt_selected_units(runtime);
   rebuild_surface(runtime);
+  runtime.state.match_unseen = true;
 }
 
 void leave_match(Runtime& runtime) {

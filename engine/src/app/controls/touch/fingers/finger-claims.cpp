@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/controls/input/second-presses.h"
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/made-input.h"
 #include "app/controls/touch/sheet-gadgets.h"
@@ -129,7 +130,8 @@ bool for_map(const ClaimedFinger& finger) {
 
 void claim(Runtime& runtime, ClaimedFinger& finger) {
   claim_what_shows(runtime, finger);
-  // The second of a double tap is never for the map that the first uncovered.
-  if (second_of_double_tap(runtime, finger) && for_map(finger)) claim_control(finger, {});
+  // The second of a double tap is never for what the first uncovered.
+  const bool second = second_of_double_tap(runtime, finger);
+  if (!press_counts(runtime, second) || (second && for_map(finger))) claim_control(finger, {});
 }
 }  // namespace zq::app::touch_dispatch_access
