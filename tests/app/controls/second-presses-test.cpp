@@ -140,6 +140,30 @@ TEST(SecondPresses, MeanNothingOnTheNextScreen) {
   }
 }
 
+// The system goes on counting clicks at one place, where one screen after another has its button for the way back.
+TEST(SecondPresses, OnlyCountInMenusWhenThePlayerGoesOn) {
+  WindowedGame game;
+  Runtime& runtime = *game.runtime;
+  PadRun run{runtime};
+  const auto click_on_and_on = [&](const char* button, u8 times) {
+    run.step(1000);
+    const FramePoint at = middle_of_button(runtime, button);
+    for (u8 clicks = 1; clicks <= times; ++clicks) {
+      send_click(runtime, at, clicks, [&](const SDL_Event& event) { run.dispatch(event); });
+      run.step(200);
+    }
+  };
+  load(runtime, Screen::main_menu);
+  for (const char* button : {"SINGLE", "NewCamp", "Start"}) exercise_click(runtime, button);
+  ASSERT_EQ(runtime.state.screen, Screen::briefing);
+  click_on_and_on("PrevMenu", 3);
+  ASSERT_EQ(runtime.state.screen, Screen::single_player);
+  exercise_click(runtime, "Skirmish");
+  click_on_and_on("Start", 4);
+  ASSERT_EQ(runtime.state.screen, Screen::match);
+  EXPECT_EQ(sent_off(runtime), 0);
+}
+
 // The system counts a click anew that has waited for the first frame.
 TEST(SecondPresses, MeanNothingInAMatchThatIsLongInTheMaking) {
   WindowedGame game;
