@@ -166,6 +166,22 @@ TEST_F(BattleRoom, WhoJoinsWhileAComputerGoesStillSeesItsOwner) {
   expect_in_step(*this);
 }
 
+TEST_F(BattleRoom, WhoComesWhileAllSeatsSeemTakenIsSeatedOnceOneIsFree) {
+  for (i32 i = 0; i < 9; ++i) enter("Player " + std::to_string(i));
+  settle();
+  Machine& slow = *machines[3];
+  slow.frozen = true;
+  Machine& late = enter("Late");
+  pass();
+  machines[5]->press("PREVMENU");
+  pass();
+  slow.press("PLAYER9");  // still free as he sees it
+  slow.frozen = false;
+  settle();
+  EXPECT_GE(slow.seat(late.id()), 0);
+  expect_in_step(*this);
+}
+
 TEST_F(BattleRoom, AlliancesReachLatecomersAndStayWithPlayersWhoMoveUp) {
   Machine &ada = enter("Ada"), &brian = enter("Brian"), &clara = enter("Clara");
   pass();

@@ -246,18 +246,24 @@ bool take_newcomer(Lobby& lobby, const LobbyEvent& event) {
     return false;
   }
   if (lobby_add_player(lobby, event.player_id, text_of(event.name), event.machine, event.hosts)) return true;
-  if (local_seat_hosts(lobby) && slot_for_player_id(lobby, event.player_id) < 0)
+  if (slot_for_player_id(lobby, event.player_id) >= 0) return false;
+  if (local_seat_hosts(lobby)) {
     turn_away(lobby, event.player_id, refusal::full);
+  } else {
+    lobby.standing.push_back(event);
+  }
   return false;
 }
 
 }  // namespace
 
 bool lobby_apply_event(Lobby& lobby, const LobbyEvent& event) {
+  for (const LobbyEvent& newcomer : std::exchange(lobby.standing, {})) take_newcomer(lobby, newcomer);
   switch (event.kind) {
     case LobbyEventKind::joined:
       return take_newcomer(lobby, event);
     case LobbyEventKind::left:
+      std::erase_if(lobby.standing, [&](const LobbyEvent& one) { return one.player_id == event.player_id; });
       if (slot_for_player_id(lobby, event.player_id) < 0) return false;
       lobby_reject(lobby, event.player_id, refusal::rejected);
       lobby_flush(lobby);

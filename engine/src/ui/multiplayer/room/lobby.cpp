@@ -40,6 +40,7 @@ void lobby_reset(Lobby& lobby, Game& game) {
   session.machines_shared = 0;
   if (session.player_timeout <= 0) session.player_timeout = default_player_timeout;
 
+  lobby.standing.clear();
   lobby.launch_record.clear();
   lobby.rows_built = false;
   lobby.saved_control_count = 0;

@@ -105,7 +105,8 @@ struct Lobby {
   std::vector<LobbyUnit> units;  // entry 0 is never used
   UnitSync sync;
   std::array<SeatNotes, player_count> notes{};
-  std::vector<u8> launch_record;  // as the host sent it to start the match
+  std::vector<LobbyEvent> standing;  // newcomers for whom a guest sees no free seat yet
+  std::vector<u8> launch_record;     // as the host sent it to start the match
 
   bool rows_built = false;
   i32 saved_control_count = 0;  // before the rows were built
