@@ -24,6 +24,11 @@ TEST(GameText, ChangesBetweenTheCodePageAndUtf8) {
   EXPECT_EQ(encode_game_text("\u65E5", true), "\u65E5");
 }
 
+TEST(GameText, NamesFilesThatAreNamedInEitherEncoding) {
+  for (const char* name : {"Gr\u00F6\u00DFte H\u00F6he", "Gr\xF6\xDFte H\xF6he"})
+    EXPECT_EQ(file_name_text(name), "Gr\xF6\xDFte H\xF6he");
+}
+
 TEST(GameText, FindsTheLastCharacter) {
   const struct {
     const char* text;

@@ -34,6 +34,7 @@
 #include "app/screens/campaign/mission-start.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/maps/map-list-host.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
@@ -62,6 +63,7 @@
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/engine-settings/dialog/dialog.h"
+#include "ui/frontend/game-settings-sheet.h"
 #include "ui/multiplayer/screen-host.h"
 #include "ui/screens/screen-registry.h"
 
@@ -337,6 +339,26 @@ TEST_F(Menus, AMapIsChosen) {
   EXPECT_EQ(screen(), Screen::skirmish);
   EXPECT_EQ(text("MapName"), third);
   EXPECT_EQ(session().skirmish.map_name, third);
+}
+
+TEST_F(Menus, AMapWithUmlautsInItsNameIsNamedRightAndIsPlayed) {
+  const std::string name = "Gr\u00F6\u00DFte H\u00F6he", shown = "Gr\xF6\xDFte H\xF6he";
+  for (const std::string ending : {".ota", ".tnt"}) {
+    const auto file = assets.read("maps/Lowland" + ending).bytes;
+    replace_file("maps/" + name + ending, {file.begin(), file.end()});
+  }
+  start();
+  open_skirmish();
+  click("SelectMap");
+  const auto row = std::ranges::find(session().modal_rows, shown) - session().modal_rows.begin();
+  ASSERT_LT(row, std::ssize(session().modal_rows));
+  preview_map_index(*runtime, row);
+  click("LOAD");
+  EXPECT_EQ(text("MapName"), shown);
+  click("Start");
+  ASSERT_NE(runtime->match, nullptr) << runtime->state.status_text;
+  EXPECT_EQ(selected_map(*runtime).name, name);
+  EXPECT_EQ(game_settings_view(*runtime).map_name, shown);
 }
 
 // As whoever steers the program from outside may do at any time.

@@ -170,6 +170,10 @@ std::vector<TextRun> split_text(std::string_view text, const FontCharacters& cha
   return runs;
 }
 
+std::string file_name_text(std::string_view name) {
+  return encode_game_text(decode_game_text(name, true), game_text_settings().utf8);
+}
+
 void set_game_text_hooks(const GameTextHooks& hooks) { installed = hooks; }
 const GameTextHooks& game_text_hooks() { return installed; }
 

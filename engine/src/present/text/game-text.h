@@ -28,6 +28,8 @@ using base::code_page_character;
 using base::decode_game_text;
 using base::encode_game_text;
 void append_utf8(std::string& text, char32_t code_point);  // nothing for what UTF-8 can't hold
+// A file's name as game text. Loose files have theirs in UTF-8, those in archives may be in the game's code page.
+std::string file_name_text(std::string_view name);
 
 std::size_t last_character_start(std::string_view text);
 

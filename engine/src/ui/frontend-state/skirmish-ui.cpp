@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "present/text/game-text.h"
 #include "ui/frontend-state/skirmish-slots.h"
 
 namespace zq::ui::frontend_state::skirmish_ui {
@@ -197,7 +198,7 @@ void populate(SkirmishSettings& settings, const Preferences& preferences, UiStat
   for (const game_entry::SkirmishSlot& slot : slots_in_use(settings)) show_slot(slot, index++, host);
   update_alliance_images(settings, host);
   show_rules(preferences, host);
-  host.set_text(host.frontend_menu(), "MapName", settings.map_name, 0);
+  host.set_text(host.frontend_menu(), "MapName", present::file_name_text(settings.map_name), 0);
   host.invalidate_menu();
 }
 

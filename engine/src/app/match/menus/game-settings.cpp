@@ -4,6 +4,7 @@
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/selected-map.h"
+#include "present/text/game-text.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/scenario/player-setups.h"
 #include "ui/dialogs/dialog-stack.h"
@@ -26,7 +27,7 @@ ui::frontend::GameSettingsView game_settings_view(Runtime& runtime) {
       .true_line_of_sight = (world.sight_rules & sight_flag::altitude) != 0,
       .difficulty = world.ai_difficulty,
       .difficulty_names = frontend_hosts(runtime).difficulty_names(),
-      .map_name = selected_map(runtime).name,
+      .map_name = present::file_name_text(selected_map(runtime).name),
       .max_units = world.units_per_player,
   };
   if (!view.network) {

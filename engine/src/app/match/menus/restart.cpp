@@ -13,6 +13,7 @@
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/settings/next-game.h"
+#include "present/text/game-text.h"
 #include "sim/match-runtime/match.h"
 #include "ui/campaign/campaign-setup.h"
 #include "ui/dialogs/dialog-kinds.h"
@@ -70,7 +71,8 @@ void open_restart_dialog(Runtime& runtime) {
   Dialog* dialog = open_menu_level(runtime, MatchMenuLevel::restart, "RESTART.GUI", false, "bitmaps/drestart.pcx");
   if (!dialog) return;
   const bool mission = campaign_state(runtime).session_active;
-  show_mission_name(*dialog, mission ? bound_mission_title(runtime) : selected_map(runtime).name);
+  show_mission_name(*dialog,
+                    mission ? bound_mission_title(runtime) : present::file_name_text(selected_map(runtime).name));
   ui::campaign::name_difficulties(dialog->resources.layout, frontend_hosts(runtime).difficulty_names());
   const auto host = difficulty_host(*dialog);
   show_difficulty(frontend_session(runtime).preferences.difficulty, &host, frontend_hosts(runtime).difficulty_names());

@@ -41,8 +41,8 @@ struct FrontendSession {
   std::map<ui::frontend_state::initialization::MapListHandle, i32> map_list_selectors;
   u64 last_map_list = 0;
 
-  // The map selection's list, as shown.
-  std::vector<std::string> modal_maps;
+  // The map selection's list, and as it is shown.
+  std::vector<std::string> modal_maps, modal_rows;
   i16 modal_row = 0;
   std::string parent_map_name;
 

@@ -11,6 +11,7 @@
 #include "app/screens/saves/load-match.h"
 #include "app/screens/saves/save-load-state.h"
 #include "app/sound/sounds.h"
+#include "present/text/game-text.h"
 
 namespace zq::app {
 
@@ -34,7 +35,7 @@ std::vector<std::pair<const char*, std::string>> saved_game_texts(Runtime& runti
   std::vector<std::pair<const char*, std::string>> texts{
       {"GAMETYPE", translate_ui(saved_game_kind_text(shown))},
       {"CAMPAIGN", translate_ui(shown.campaign)},
-      {"MISSION", shown.mission},
+      {"MISSION", present::file_name_text(shown.mission)},
       {"TIME", ui::frontend::savegame_format_time(shown.time)},
       {"SIDE", side < sides.size() ? sides[side] : ""},
       {"DIFF", translate_ui(saved_game_difficulty_text(shown, frontend_hosts(runtime).difficulty_names()))}};

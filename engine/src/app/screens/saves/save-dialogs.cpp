@@ -107,7 +107,7 @@ void drop_last_character(Runtime& runtime, std::string& name) {
 
 // What is saved and how long it was played, so that one press saves. No other game has this name.
 std::string free_name(Runtime& runtime, const SavedGame& game, i32 limit) {
-  std::string about = translate_ui(title_without_number(game.mission));
+  std::string about = translate_ui(title_without_number(present::file_name_text(game.mission)));
   std::erase_if(about, [](char letter) { return letter == '/' || letter == '\\' || letter == ':'; });  // not for files
   const u32 minutes = game.time / (60 * ticks_a_second);
   const std::string played = game.between_missions ? "" : ", " + std::to_string(minutes) + " min";

@@ -6,6 +6,7 @@
 #include "data/campaigns/campaign.h"
 #include "formats/tnt.h"
 #include "present/model/textures/textured-quads.h"
+#include "present/text/game-text.h"
 #include "ui/multiplayer/panels/side-panels.h"
 #include "ui/multiplayer/room/messages.h"
 
@@ -81,7 +82,7 @@ std::vector<u8> fit_map_picture(std::span<const u8> pixels, PictureSize picture,
 
 std::string selected_map_title(const Lobby& lobby) {
   const std::string_view title = campaign_localized_name(map_of(lobby));
-  return title.empty() ? map_name(lobby) : std::string{title};
+  return title.empty() ? present::file_name_text(map_name(lobby)) : std::string{title};
 }
 
 void map_summary_update(Lobby& lobby, Panel& panel) {
@@ -105,7 +106,7 @@ bool viewmap_follow_host(Lobby& lobby, Panel& panel, const std::string& map) {
     map_summary_update(lobby, panel);
     return true;
   }
-  panel_set_text(panel, "MAPNAME", map);
+  panel_set_text(panel, "MAPNAME", present::file_name_text(map));
   for (const char* name : {"SIZE", "DESCRIPTION"}) panel_set_text(panel, name, "");
   if (Control* place = panel_control(panel, "MAPPIC")) place->picture.clear();
   return true;
@@ -124,7 +125,9 @@ bool mapselect_open(Lobby& lobby, MapSelect& choice, Panel& panel) {
     return false;
   }
   std::ranges::sort(choice.map_names);
-  panel_fill_list(panel, "MAPNAMES", choice.map_names);
+  std::vector<std::string> rows;
+  for (const std::string& name : choice.map_names) rows.push_back(present::file_name_text(name));
+  panel_fill_list(panel, "MAPNAMES", rows);
   const auto current = std::ranges::find(choice.map_names, choice.current_map);
   if (current != choice.map_names.end())
     panel_select_list_row(panel, "MAPNAMES", static_cast<i32>(current - choice.map_names.begin()));

@@ -1,6 +1,7 @@
 // What the battle room shows: a row for each seat, the host's options, the map and the chat.
 #include <algorithm>
 
+#include "present/text/game-text.h"
 #include "ui/multiplayer/panels/side-panels.h"
 #include "ui/multiplayer/room/chat.h"
 #include "ui/multiplayer/room/messages.h"
@@ -101,7 +102,7 @@ void show_map_line(const Lobby& lobby, Panel& panel) {
   const PlayerSetupInfo* host = host_info(lobby);
   const bool lacking = host && !local_seat_hosts(lobby) && !lobby_has_host_map(lobby);
   panel_set_text(panel, "MAPNAME",
-                 lacking                ? std::string{text_of(host->map_name)}
+                 lacking                ? present::file_name_text(text_of(host->map_name))
                  : lobby_has_map(lobby) ? selected_map_title(lobby)
                                         : lobby_translate(lobby, "NOT SELECTED"));
   panel_set_grayed(panel, "MAP", lacking);

@@ -18,6 +18,7 @@
 #include "assets/store/asset-store.h"
 #include "data/data-warnings.h"
 #include "formats/decoded.h"
+#include "present/text/game-text.h"
 
 namespace zq::app {
 
@@ -55,7 +56,10 @@ front::MenuHandle FrontendHosts::load_modal(std::string_view layout, u32 flags) 
 }
 void FrontendHosts::install_map_event_callback(front::MenuHandle) {}
 void FrontendHosts::bind_map_names(std::span<const std::string> names) {
-  frontend_session(runtime).modal_maps.assign(names.begin(), names.end());
+  FrontendSession& session = frontend_session(runtime);
+  session.modal_maps.assign(names.begin(), names.end());
+  session.modal_rows.clear();
+  for (const std::string& name : names) session.modal_rows.push_back(present::file_name_text(name));
   fill_frontend_list(runtime, "MAPNAMES", names.size());
   if (const std::string why = unreadable_map(runtime.assets); !why.empty())
     std::fprintf(stderr, "zaqmire: %s\n", why.c_str());

@@ -74,7 +74,7 @@ std::vector<ListPresentation> present_lists(Runtime& runtime) {
   std::vector<ListPresentation> lists;
   if (runtime.state.screen == Screen::map_selection) {
     const auto row = static_cast<std::size_t>(std::max<i32>(session.modal_row, 0));
-    lists.push_back(present_list(runtime, "MAPNAMES", session.modal_maps, row));
+    lists.push_back(present_list(runtime, "MAPNAMES", session.modal_rows, row));
     lists.back().first = map_first_visible(runtime);
   }
   const bool any_mission = runtime.state.screen == Screen::any_mission;
