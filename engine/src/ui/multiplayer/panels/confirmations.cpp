@@ -66,7 +66,8 @@ bool timeout_tick(Lobby& lobby, Panel& panel, u32 player_id) {
   const u32 silence =
       base::game_loop::scaled_clock_elapsed(lobby_now(lobby), slot_player(lobby, seat).link.last_heard_tick);
   const i32 left = lobby.session.player_timeout + seconds_of_grace - static_cast<i32>(silence / ticks_a_second);
-  panel_set_text(panel, "TIMETEXT", "will be rejected in " + std::to_string(std::max(left, 0)) + " seconds");
+  panel_set_text(panel, "TIMETEXT",
+                 lobby_translate(lobby, "will be rejected in %d seconds", "%d", std::to_string(std::max(left, 0))));
   if (left <= 0) lobby_reject(lobby, player_id, refusal::connection_lost);
   return left <= 0;
 }

@@ -275,4 +275,11 @@ std::string lobby_translate(const Lobby& lobby, const std::string& text) {
   return lobby.services.translate ? lobby.services.translate(text) : text;
 }
 
+std::string lobby_translate(const Lobby& lobby, const std::string& text, std::string_view place,
+                            const std::string& value) {
+  std::string whole = lobby_translate(lobby, text);
+  const std::size_t at = whole.find(place);
+  return at == whole.npos ? whole : whole.replace(at, place.size(), value);
+}
+
 }  // namespace zq::ui::frontend_multiplayer

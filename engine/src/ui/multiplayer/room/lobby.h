@@ -201,5 +201,8 @@ void lobby_sound(const Lobby& lobby, const char* name);
 void lobby_message(const Lobby& lobby, const std::string& text);
 void lobby_notice(const Lobby& lobby, LobbyNotice notice);
 std::string lobby_translate(const Lobby& lobby, const std::string& text);
+// `value` takes the place, "%s" or "%d", that the text has for it.
+std::string lobby_translate(const Lobby& lobby, const std::string& text, std::string_view place,
+                            const std::string& value);
 
 }  // namespace zq::ui::frontend_multiplayer

@@ -202,7 +202,8 @@ LobbyAction press_start(Lobby& lobby) {
     return LobbyAction::none;
   }
   if (const std::string commander = missing_commander(lobby); !commander.empty()) {
-    lobby_message(lobby, "Can not start game: the commander " + commander + " is not the same on all machines.");
+    lobby_message(lobby, lobby_translate(lobby, "Can not start game: the commander %s is not the same on all machines.",
+                                         "%s", commander));
     return LobbyAction::none;
   }
   if (!lobby_has_map(lobby)) {

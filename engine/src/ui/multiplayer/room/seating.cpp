@@ -84,9 +84,11 @@ void lobby_add_computer(Lobby& lobby, i32 seat) {
   if (!lobby.net.add_player ||
       lobby.net.add_player(lobby.net.context, name.c_str(), lobby.session.password, &id) != 0) {
     lobby_empty_seat(lobby, seat);
-    return lobby_message(
-        lobby, std::string{"Direct Play failed to add new player.\n\nRecommended you go to previous screen and "} +
-                   (local_seat_hosts(lobby) ? "re-create" : "re-join") + " the game session.\n");
+    const std::string advice = lobby_translate(
+        lobby, local_seat_hosts(lobby) ? "Recommended you go to previous screen and re-create the game session."
+                                       : "Recommended you go to previous screen and re-join the game session.");
+    return lobby_message(lobby,
+                         lobby_translate(lobby, "Direct Play failed to add new player.") + "\n\n" + advice + "\n");
   }
   player.network_id = static_cast<i32>(id);
   player.player_id = static_cast<u8>(seat_of(lobby, player));
