@@ -182,6 +182,20 @@ TEST_F(BattleRoom, WhoComesWhileAllSeatsSeemTakenIsSeatedOnceOneIsFree) {
   expect_in_step(*this);
 }
 
+TEST_F(BattleRoom, WhoIsTurnedAwayFromAFullRoomIsSeatedNowhereThoughHeStays) {
+  for (i32 i = 0; i < 10; ++i) enter("Player " + std::to_string(i));
+  settle();
+  Machine& late = enter("Late");
+  late.frozen = true;
+  pass();
+  machines[5]->press("PREVMENU");
+  settle();
+  EXPECT_LT(machines[3]->seat(late.id()), 0);
+  late.frozen = false;
+  settle();
+  expect_in_step(*this);
+}
+
 TEST_F(BattleRoom, AlliancesReachLatecomersAndStayWithPlayersWhoMoveUp) {
   Machine &ada = enter("Ada"), &brian = enter("Brian"), &clara = enter("Clara");
   pass();

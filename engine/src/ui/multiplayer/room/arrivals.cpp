@@ -81,7 +81,12 @@ bool take_colour(const Arrival& a, const ColourRecord& grant) {
   return true;
 }
 
+void forget_standing(Lobby& lobby, u32 id) {
+  std::erase_if(lobby.standing, [id](const LobbyEvent& newcomer) { return newcomer.player_id == id; });
+}
+
 bool take_refusal(const Arrival& a, const RefusalRecord& record) {
+  if (a.from_host()) forget_standing(a.lobby, record.player);
   const Player* player = a.player(record.player);
   if (!player || record.code == refusal::none) return false;
   const bool silent_here_too = record.code == refusal::connection_lost && lobby_player_silent(a.lobby, *player);
@@ -263,7 +268,7 @@ bool lobby_apply_event(Lobby& lobby, const LobbyEvent& event) {
     case LobbyEventKind::joined:
       return take_newcomer(lobby, event);
     case LobbyEventKind::left:
-      std::erase_if(lobby.standing, [&](const LobbyEvent& one) { return one.player_id == event.player_id; });
+      forget_standing(lobby, event.player_id);
       if (slot_for_player_id(lobby, event.player_id) < 0) return false;
       lobby_reject(lobby, event.player_id, refusal::rejected);
       lobby_flush(lobby);
