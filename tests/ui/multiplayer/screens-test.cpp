@@ -3,6 +3,7 @@
 
 #include "hub.h"
 #include "ui/multiplayer/panels/loading.h"
+#include "ui/multiplayer/room/messages.h"
 #include "ui/multiplayer/screen-input.h"
 #include "ui/screens/screen-registry.h"
 
@@ -74,6 +75,22 @@ TEST_F(Screens, TheGameListSaysWhatCanBeJoined) {
   host.loopback.sessions[0].current_players = 4;
   press("JOINGAME");
   EXPECT_EQ(host.message, "The game is full");
+}
+
+TEST_F(Screens, TheGameListNamesMapsWithUmlautsAndCutsNoLetterInTwo) {
+  multiplayer_open(host);
+  press("SELECT");
+  const std::pair<const char*, const char*> cases[] = {{"Gr\u00F6\u00DFte H\u00F6he", "Gr\xF6\xDFte H\xF6he"},
+                                                       {"Gr\xF6\xDFte H\xF6he", "Gr\xF6\xDFte H\xF6he"},
+                                                       {"Talkessel Nord\u00F6de", "Talkessel Nord"}};
+  for (const auto& [file, shown] : cases) {
+    host.lobby.maps.name = [file] { return file; };
+    SessionEntry session{.instance_id = {1}, .max_players = 4, .current_players = 2};
+    set_text(session.name, lobby_session_description(host.lobby).text);
+    host.loopback.sessions = {session};
+    press("UPDATE");
+    EXPECT_THAT(control("MAPNAME").items, ElementsAre(shown));
+  }
 }
 
 TEST_F(Screens, TheListOfGamesCutsNoNickname) {

@@ -1,6 +1,7 @@
 // The list of games that were found, and the wait for the host of a launched one.
 #include <algorithm>
 
+#include "present/text/game-text.h"
 #include "ui/multiplayer/connection-screens.h"
 
 namespace zq::ui::frontend_multiplayer {
@@ -37,7 +38,7 @@ std::array<std::string, std::size(columns)> row_of(const Lobby& lobby, const Ses
   const u32 commander = commander_mode(host);
   return {name.substr(0, listed_game_name),
           to_string(host.options & setup_option::player_count_mask) + "/" + to_string(session.max_players),
-          map.substr(0, map.find_last_not_of(' ') + 1),
+          present::file_name_text(map.substr(0, map.find_last_not_of(' ') + 1)),
           lobby_translate(lobby, status_of(lobby, host)),
           to_string(host.metal * 100),
           to_string(host.energy * 100),

@@ -21,9 +21,10 @@ void send_to(const LobbyNet& net, u32 from, u32 to, std::span<const u8> record, 
 
 bool networked(const Lobby& lobby) { return lobby.game->tick_flags & game_flag::network; }
 
-std::string padded(std::string text, std::size_t length) {
-  text.resize(length, ' ');
-  return text;
+std::string padded(std::string_view text, std::size_t length) {
+  std::string field{netgame::cut_chat(text, length)};
+  field.resize(length, ' ');
+  return field;
 }
 
 // 0 when the request can't be met.
