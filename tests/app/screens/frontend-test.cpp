@@ -361,6 +361,25 @@ TEST_F(Menus, AMapWithUmlautsInItsNameIsNamedRightAndIsPlayed) {
   EXPECT_EQ(game_settings_view(*runtime).map_name, shown);
 }
 
+TEST_F(Menus, ADamagedMapWithUmlautsInItsNameIsNamedRight) {
+  const std::string name = "maps/Gr\u00F6\u00DFte H\u00F6he";
+  const auto file = assets.read("maps/Lowland.ota").bytes;
+  replace_file(name + ".ota", {file.begin(), file.end()});
+  replace_file(name + ".tnt", "no terrain");
+  start();
+  open_skirmish();
+  click("SelectMap");
+  const std::string shown = "Gr\xF6\xDFte H\xF6he";
+  preview_map_index(*runtime, std::ranges::find(session().modal_rows, shown) - session().modal_rows.begin());
+  const auto* said = ui::frontend_dialogs::dialog_top();
+  ASSERT_NE(said, nullptr);
+  const auto begins_with_it = [&](const auto& gadget) {
+    const auto* label = std::get_if<ui::gui_layout::LabelFields>(&gadget.fields);
+    return label && label->text.starts_with(shown + ": ");
+  };
+  EXPECT_TRUE(std::ranges::any_of(said->resources.layout, begins_with_it));
+}
+
 // As whoever steers the program from outside may do at any time.
 TEST_F(Menus, TheMapSelectionOpensAgainAfterItWasLeftForTheMainMenu) {
   for (i32 times = 0; times < 2; ++times) {

@@ -51,7 +51,7 @@ std::string try_row(Runtime& runtime, i64 row) {
   try {
     preview_selection(session.map_modal, frontend_hosts(runtime));
   } catch (const std::runtime_error& error) {  // one damaged map among many
-    problem = session.modal_maps[static_cast<std::size_t>(row)] + ": " + error.what();
+    problem = session.modal_rows[static_cast<std::size_t>(row)] + ": " + error.what();
     session.modal_row = before;
     select_frontend_list_row(runtime, map_names, static_cast<std::size_t>(std::max<i32>(before, 0)));
   }
