@@ -156,11 +156,11 @@ TEST_F(SavedGames, AMissionGoesOnWhereItWasSaved) {
 TEST_F(SavedGames, AMatchGoesOnWhenTheFilesOfASavedOneAreMissing) {
   start_benchmark_skirmish(*runtime);
   ASSERT_TRUE(save_match_game(*runtime, folder / "skirmish.sav", "skirmish", 1));
-  selected_map(*runtime).name = "sunken";
+  selected_map(*runtime).name = "sunken H\u00F6he";
   ASSERT_TRUE(save_match_game(*runtime, folder / "elsewhere.sav", "elsewhere", 1));
   const auto* match = runtime->match.get();
   EXPECT_FALSE(load_saved_game(*runtime, folder / "elsewhere.sav"));
-  EXPECT_EQ(runtime->state.status_text, "Saved map 'sunken' is not available");
+  EXPECT_EQ(runtime->state.status_text, "Saved map 'sunken H\xF6he' is not available");
   EXPECT_EQ(runtime->match.get(), match);
   EXPECT_TRUE(load_saved_game(*runtime, folder / "skirmish.sav")) << runtime->state.status_text;
 }

@@ -31,6 +31,7 @@
 #include "data/mods/mod-profile.h"
 #include "data/persist/bank-image.h"
 #include "data/persist/bank.h"
+#include "present/text/game-text.h"
 #include "saves/continuity.h"
 #include "saves/saved-game.h"
 #include "saves/saved-players.h"
@@ -90,7 +91,7 @@ void check_files(Runtime& runtime, persist::Bank& bank, SavedGameKind kind) {
   const std::string campaign = persist::bank_get_text(bank, "Campaign").value_or("");
   if (kind == SavedGameKind::skirmish) {
     if (!has("maps/" + map + ".tnt") || !has("maps/" + map + ".ota")) {
-      refuse("Saved map '" + map + "' is not available");
+      refuse("Saved map '" + present::file_name_text(map) + "' is not available");
     }
   } else if (!side_has_campaign(campaign_state(runtime), runtime.assets, persist::bank_get_int(bank, "Side", 0),
                                 campaign)) {
@@ -265,7 +266,7 @@ void load_skirmish(Runtime& runtime, persist::Bank& bank, const LoadSummary& sum
                    const persist::Continuity& continuity) {
   adopt_settings(runtime, bank, summary, continuity);
   if (!select_map(runtime, summary.map) || !map_player_capacity(runtime, summary.roster.slot_count)) {
-    refuse("Saved map '" + summary.map + "' is not available");
+    refuse("Saved map '" + present::file_name_text(summary.map) + "' is not available");
   }
   MatchBootstrap request;
   request.unit_limit = summary.unit_limit;
