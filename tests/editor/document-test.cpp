@@ -194,10 +194,32 @@ TEST(EditorController, AnotherSideBringsItsCommanders) {
   EXPECT_EQ(controller.document.header().get("MoveUnitToRadius"), "CORCOM,100,100,50");
   EXPECT_EQ(second_unit().get("InitialMission"), "w 5, a CORCOM");
   EXPECT_EQ(units(2), "CORCOM1 ARMCOM2 ");
-  EXPECT_EQ(units(0), "CORCOM1 ARMCOM2 CORCOM1 ");
+  EXPECT_EQ(units(0), "CORCOM1 ARMCOM2 ARMCOM1 ");
   EXPECT_EQ(units(3), "ARMCOM1 ") << "in a skirmish each player chooses his side";
   choose("ALL");
   EXPECT_EQ(units(2), "ARMCOM1 CORCOM2 ");
+  EXPECT_EQ(units(0), "ARMCOM1 CORCOM2 CORCOM1 ");
+}
+
+TEST(EditorController, WhatWasWrittenForTheOtherSideStays) {
+  const auto after = [](const std::string& units_before, const std::string& conditions, const std::string& typed) {
+    const std::string units = "[Schema 0]{Type=Network 1;[units]{" + units_before + "}}}";
+    Controller controller{Document::create(16, 16)};
+    controller.document.mission = native::parse_mission("[GlobalHeader]{" + conditions + units);
+    auto settings = controller.settings();
+    settings.faction = "CORE";
+    controller.apply_text("[GlobalHeader]{" + conditions + typed + units, "", settings, true);
+    const Node& header = controller.document.header();
+    std::string names = header.get("MoveUnitToRadius").substr(0, 6);
+    for (const Node& unit : header.find("Schema 0")->find("units")->children) names += ' ' + unit.get("UnitName");
+    return names;
+  };
+  const std::string arm = "[a]{Player=1;UnitName=ARMCOM;}[b]{Player=2;UnitName=CORCOM;}";
+  const std::string core = "[a]{Player=1;UnitName=CORCOM;}[b]{Player=2;UnitName=ARMCOM;}";
+  const std::string goal = "MoveUnitToRadius=CORCOM,9,9,9;";
+  EXPECT_EQ(after(arm, goal, ""), "ARMCOM CORCOM ARMCOM") << "also on a map for skirmishes alone";
+  EXPECT_EQ(after(arm, "", goal), "CORCOM CORCOM ARMCOM") << "typed in the same step";
+  EXPECT_EQ(after(core, goal, ""), "CORCOM CORCOM ARMCOM") << "he had that commander before";
 }
 
 }  // namespace

@@ -40,37 +40,57 @@ void take_faction(State& state, const std::string& faction) {
   state.faction = faction;
 }
 
-// Conditions and first orders name kinds of units among other words.
-void exchange_commanders_in(Node& section, std::string_view key, std::string_view before, std::string_view now) {
+// Conditions and first orders name kinds of units among other words. What was typed along with the new side stays.
+void exchange_commanders_in(Node& section, const Node* before, std::string_view key) {
   const std::string text = section.get(key);
+  if (!before || before->get(key) != text) return;
   std::string changed;
   for (std::size_t end, begin = 0; begin < text.size(); begin = end + 1) {
     end = std::min(text.find_first_of(", ", begin), text.size());
     std::string word = text.substr(begin, end - begin);
-    for (const int player : {1, 2}) {
-      if (!zq::base::same_letters(word, commander_of(before, player))) continue;
-      word = commander_of(now, player);
-      break;
+    if (zq::base::same_letters(word, "ARMCOM")) {
+      word = "CORCOM";
+    } else if (zq::base::same_letters(word, "CORCOM")) {
+      word = "ARMCOM";
     }
     changed += word + text.substr(end, 1);
   }
   if (changed != text) section.set(key, changed);
 }
 
-// The game counts a commander only for its own side. Whoever else was placed stays.
-void exchange_commanders(Node& header, std::string_view before, std::string_view now) {
-  for (const auto& [condition, usual] : objective_templates()) exchange_commanders_in(header, condition, before, now);
+// Whether the first player has the commander of his new side already, and no other.
+bool has_changed_sides(const Node& units, std::string_view before, std::string_view now) {
+  const auto has = [&](std::string_view commander) {
+    return std::ranges::any_of(units.children, [&](const Node& unit) {
+      return player_of(unit) == 1 && zq::base::same_letters(unit.get("UnitName"), commander);
+    });
+  };
+  return has(now) && !has(before);
+}
+
+// The game counts a commander only for its own side. Who had both still has both.
+void exchange_commanders(Node& header, const Node& old, std::string_view before, std::string_view now) {
+  const bool only_skirmishes = std::ranges::none_of(header.children, [](const Node& section) {
+    return begins_with(section.name, "Schema ") && !for_skirmishes(section);
+  });
+  bool by_hand = false;
   for (Node& schema : header.children) {
-    Node* const units = for_skirmishes(schema) ? nullptr : schema.find("units");
-    if (!units) continue;
+    Node* const units = for_skirmishes(schema) && !only_skirmishes ? nullptr : schema.find("units");
+    if (!units || units->children.empty()) continue;
+    if (has_changed_sides(*units, before, now)) {
+      by_hand = true;
+      continue;
+    }
+    const Node* const old_schema = old.find(schema.name);
+    const Node* const old_units = old_schema ? old_schema->find("units") : nullptr;
     for (Node& unit : units->children) {
-      exchange_commanders_in(unit, "InitialMission", before, now);
-      const int player = player_of(unit);
-      if (player > mission_players || !zq::base::same_letters(unit.get("UnitName"), commander_of(before, player)))
-        continue;
-      unit.set("UnitName", commander_of(now, player));
+      const Node* const old_unit = old_units ? old_units->find(unit.name) : nullptr;
+      exchange_commanders_in(unit, old_unit, "InitialMission");
+      if (player_of(unit) <= mission_players) exchange_commanders_in(unit, old_unit, "UnitName");
     }
   }
+  if (by_hand) return;
+  for (const auto& [condition, usual] : objective_templates()) exchange_commanders_in(header, &old, condition);
 }
 
 std::optional<Brush> brush_of(int tool) {
@@ -196,7 +216,8 @@ void Controller::apply_text(std::string_view source, std::string briefing, const
   edited.mission = parse_mission(source);
   edited.briefing = std::move(briefing);
   Node& header = edited.mission.child("GlobalHeader");
-  if (edited.faction != document.faction) exchange_commanders(header, document.faction, edited.faction);
+  const std::string_view before = commander_of(document.faction, 1), now = commander_of(edited.faction, 1);
+  if (const Node* old = document.find_header(); old && before != now) exchange_commanders(header, *old, before, now);
   take_text(&Settings::following, [&](const std::string& ids) { edited.following = following_of(ids); });
   take(&Settings::water, [&](int level) { edited.map.sea_level = std::clamp(level, 0, 255); });
   take_text(&Settings::name, [&](const std::string& name) { header.set("MissionName", name); });
