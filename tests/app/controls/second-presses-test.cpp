@@ -140,6 +140,24 @@ TEST(SecondPresses, MeanNothingOnTheNextScreen) {
   }
 }
 
+TEST(SecondPresses, AreMeantWhenThePlayerHasGoneToAnotherButton) {
+  WindowedGame game;
+  Runtime& runtime = *game.runtime;
+  PadRun pad{runtime};
+  start_gamepads();
+  pad.deck.attach();
+  load(runtime, Screen::main_menu);
+  pad.step(400);
+  pad.tap(PadButton::south);
+  pad.step(60);
+  ASSERT_EQ(runtime.state.screen, Screen::single_player);
+  pad.tap(PadButton::dpad_down);
+  pad.step(60);
+  pad.tap(PadButton::south);
+  pad.step(60);
+  EXPECT_NE(runtime.state.screen, Screen::single_player);
+}
+
 // The system goes on counting clicks at one place, where one screen after another has its button for the way back.
 TEST(SecondPresses, OnlyCountInMenusWhenThePlayerGoesOn) {
   WindowedGame game;

@@ -3,6 +3,7 @@
 #include <SDL3/SDL.h>
 
 #include <cmath>
+#include <utility>
 
 #include "app/controls/pad/pad-pointer.h"
 #include "app/controls/touch/touch-state.h"
@@ -38,6 +39,7 @@ struct LastPress {
   f32 x = 0, y = 0;  // of the mouse, on the window
   u64 done_ns = 0;   // with all that came of it
   bool ignored = false;
+  bool moved_on = false;  // another key was pressed since, as those that go to the next button
 };
 
 namespace {
@@ -100,10 +102,13 @@ bool press_counts(Runtime& runtime, bool second) {
 }
 
 bool ignores_press(Runtime& runtime, const SDL_Event& event) {
-  if (!is_press(event)) return false;
   LastPress& last = runtime.last_press.make();
+  if (!is_press(event)) {
+    if (event.type == SDL_EVENT_KEY_DOWN && !event.key.repeat && device_of(event) == last.device) last.moved_on = true;
+    return false;
+  }
   if (event.type == SDL_EVENT_MOUSE_BUTTON_UP || event.type == SDL_EVENT_KEY_UP) return last.ignored;
-  const bool second = second_of_pair(runtime, last, event);
+  const bool second = !std::exchange(last.moved_on, false) && second_of_pair(runtime, last, event);
   last.device = device_of(event);
   if (of_mouse(event)) last.x = event.button.x, last.y = event.button.y;
   return last.ignored = !press_counts(runtime, second);
