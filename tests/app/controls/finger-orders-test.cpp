@@ -12,6 +12,7 @@
 #include "app/match/console/chat-line.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/hud/overlay-area.h"
+#include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
@@ -251,6 +252,26 @@ TEST_P(FingersInAMatch, SeeTheSamePlaceOnAScreenThatTurns) {
       run.step(16, 3);
       EXPECT_NEAR(map_view_centre(runtime).x, before.x, 2) << w << " zooms: " << zooms;
       EXPECT_NEAR(map_view_centre(runtime).y, before.y, 2) << h << " zooms: " << zooms;
+    }
+  }
+}
+
+// What was zoomed past the map's edge was never seen.
+TEST_P(FingersInAMatch, SeeTheSamePlaceAtTheMapsEdgeOnAScreenThatTurns) {
+  const auto [width, height] = GetParam();
+  const MatchCamera& camera = match_camera(runtime);
+  for (const bool pinched : {false, true}) {
+    run.look_at({0, 1500});
+    zoom_match_about(runtime, 4, 300, 200);
+    scroll_match_view(runtime, -1, 0, 4000);
+    pinched ? zoom_match_about(runtime, 0.25f, 300, 200) : handle_match_zoom(runtime, -10, 300, 200);
+    for (int frames = 0; frames < 1000 && (frames == 0 || camera.zoom != camera.target_zoom); ++frames) run.step();
+    const FinePoint before = map_view_centre(runtime);
+    for (const auto& [w, h] : {std::pair{height, width}, {width, height}}) {
+      SDL_SetWindowSize(runtime.sdl.window, w, h);
+      SDL_SyncWindow(runtime.sdl.window);
+      run.step(16, 3);
+      EXPECT_NEAR(map_view_centre(runtime).x, before.x, 2) << w << " pinched: " << pinched;
     }
   }
 }

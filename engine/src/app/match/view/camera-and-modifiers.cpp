@@ -127,6 +127,7 @@ void zoom_match_about(Runtime& runtime, f32 factor, f32 x, f32 y) {
     auto& remainder = touch_state(runtime).pan_remainder;
     camera.position = {before.x + whole_pixels(remainder[0], at.x - corner.x),
                        before.y + whole_pixels(remainder[1], at.y - corner.y)};
+    camera.position = view_camera(runtime);
   }
   camera.anchor.active = false;
   runtime.state.view_moved = true;

@@ -230,6 +230,7 @@ void apply_zoom_anchor(Runtime& runtime) {
   const f64 zoom = divisor(camera.zoom);
   camera.position = {static_cast<i32>(std::llround(anchor.map.x - anchor.screen.x / zoom)),
                      static_cast<i32>(std::llround(anchor.map.y - anchor.screen.y / zoom))};
+  camera.position = view_camera(runtime);  // from where a window that changes its size finds the middle
   if (!camera.offset.valid || !runtime.match) return;
   const MapPoint shown = camera.offset.camera = view_camera(runtime);
   const FinePoint most = most_view_offsets(runtime, shown);
