@@ -23,6 +23,15 @@ void round_hill(MatchSetup& setup) {
   }
 }
 
+// So high that a rocket from below hits only now and then.
+void high_hill(MatchSetup& setup) {
+  constexpr f64 top = 48, side = 140, rise = 117;  // world units
+  for (u32 i = 0; i < setup.map.attributes.size(); ++i) {
+    const f64 away = std::hypot(i % setup.map.width * 16.0 - map_middle, i / setup.map.width * 16.0 - map_middle);
+    setup.map.attributes[i].height += static_cast<u8>(rise * std::clamp(1 - (away - top) / side, 0.0, 1.0));
+  }
+}
+
 bool hurt(Ground& ground, u16 unit, u32 seconds) {
   return ground.play_until([&] { return !ground.whole(unit); }, seconds * second);
 }
@@ -112,6 +121,17 @@ Trial gives_up_a_mesa(const char* gun) {
   };
 }
 
+f64 stays_while_it_hits(Place& place) {
+  Ground ground(Land::flat, high_hill);
+  constexpr Spot middle{map_middle, map_middle};
+  const u16 store = ground.add(1, "CORMSTOR", middle);
+  const Spot from = to_the_side(place, middle, 240, 400);
+  const u16 quiver = ground.add(0, "ARMSAM", from);
+  issue_attack_command(*ground, quiver, store, false);
+  issue_ground_move(*ground, quiver, Ground::fixed(to_the_side(place, from, 30, 60)), true);
+  return ground.play_until([&] { return !ground.alive(store); }, 240 * second);
+}
+
 const Row rows[] = {
     {"All of twelve Embers fire at a collector on a steep hill", 0.99, all_of_a_crowd_fire},
     {"An Ember hits a collector on a steep hill", 1, hits_on_a_hill("ARMFLASH")},
@@ -121,6 +141,7 @@ const Row rows[] = {
     {"A Quiver goes round a mesa to hit a collector on it", 0.9, goes_round_a_mesa("ARMSAM")},
     {"An Ember that can't hit a collector on a mesa does what is queued", 0.95, gives_up_a_mesa("ARMFLASH")},
     {"A Quiver that can't hit a collector on a mesa does what is queued", 0.95, gives_up_a_mesa("ARMSAM")},
+    {"A Quiver that hits a store on a high hill now and then stays with it", 1, stays_while_it_hits},
     {"An Ember prefers whom it can hit to whom a mesa shields", 1, prefers_whom_it_can_hit("ARMFLASH")},
     {"A Light Tower prefers whom it can hit to whom a mesa shields", 1, prefers_whom_it_can_hit("FXATOWR")},
     {"A Quiver prefers whom it can hit to whom a mesa shields", 1, prefers_whom_it_can_hit("ARMSAM")},

@@ -175,8 +175,9 @@ bool TickHost::GroundMissions::has_left(const UnitView& target, i32 range) {
   return static_cast<i32>(away >> 16) > range + rounding;
 }
 
-// Whether it stands where it stood when the unit last failed to come at it.
+// Whether it stands where it stood when the unit last failed to come at it, and hasn't been hit since.
 bool TickHost::GroundMissions::still_there(const UnitView& target) {
+  slot.legacy.work_flags &= static_cast<u16>(~shot_hit);
   const FixedVec3 there = target.legacy.place();
   return std::exchange(runtime.position, there) == there;
 }
@@ -198,6 +199,7 @@ u32 TickHost::GroundMissions::attack_chase() {
   UnitView* const target = subject();
   if (!target || (wake & attack_over)) return step_done;
   if (outside_leash(place(), runtime.leash_centre[0], runtime.leash_centre[1])) return step_done;
+  if ((wake | slot.legacy.work_flags) & shot_hit) runtime.position = runtime.origin;
   AttackAdapter guns = weapons();
   const auto weapon = static_cast<u8>(runtime.work_counter);
   switch (order.phase) {
