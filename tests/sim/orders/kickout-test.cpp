@@ -147,4 +147,20 @@ TEST_F(Kickouts, ABuilderWaitsForAnArmyThatMakesWayUnlessSomebodyStays) {
   }
 }
 
+// He is sent between others who rest there, too near to each other to let him through.
+TEST_F(Kickouts, ABuilderGivesUpWhereSomebodyNeverGetsOut) {
+  const u16 builder = match->add(0, test::type_builder, 614, 599);
+  match->add(0, test::type_tank, 504, 679);
+  for (i32 column = 0; column < 7; ++column) {
+    for (i32 row = 0; row < 7; ++row) {
+      if (column < 2 || row > 4) match->add(0, test::type_tank, 435 + 47 * column, 468 + 47 * row);
+    }
+  }
+  match->tick(30);
+  const auto owned = (*match)->world.players[0].units_owned;
+  issue_mobile_build(**match, builder, test::type_factory, at(537, 640), false, 0);
+  EXPECT_TRUE(match->run_until([&] { return !head(builder) || head(builder)->kind != mobile_build; }, 6000));
+  EXPECT_EQ((*match)->world.players[0].units_owned, owned);
+}
+
 }  // namespace zq::sim::match_runtime

@@ -55,10 +55,15 @@ class Kickout {
       : host_(tick_host),
         match_(tick_host.match),
         slot_(unit_slot),
-        head_(runtime_order(match_, slot_.unit.queue.primary)) {}
+        head_(runtime_order(match_, slot_.unit.queue.primary)),
+        sent_before_(record() ? *record() : Record{}) {}
 
   bool must_leave(const Spot& centre, i16 width, i16 depth);
   bool goes() const;
+  // He has been sent there before, and never got out.
+  bool sent_in_vain(const Spot& to) const {
+    return sent_before_.active && sent_before_.x == to.x && sent_before_.z == to.z;
+  }
   std::optional<Spot> find_spot(const Spot& centre, i32 radius, std::span<const Spot> taken);
   void send_off(const FixedVec3& point);
 
@@ -86,6 +91,7 @@ class Kickout {
   Match& match_;
   unit_spawn::Slot& slot_;
   RuntimeOrder* head_;
+  Record sent_before_;
 };
 
 // Is the unit already on the way that it was sent? A record of another way is forgotten.
@@ -271,6 +277,9 @@ bool TickHost::GroundMissions::clear_build_site(i16 width, i16 depth, const Fixe
     const bool stays = unit.move_order() == standing_order::hold_position;
     return player == builder || (!stays && match_runtime::allied(host.match, player, builder));
   };
+  // Whom nobody sends away gets five times as long, and no more: he may as well go to and fro there. So does who is
+  // sent away again and again, and never gets out.
+  const bool has_time = now() % (5 * ticks_a_second) >= ticks_a_second;
   const Spot centre{site.x >> 16, site.z >> 16};
   std::vector<Spot> taken;
   for (const u16 index : occupants) {
@@ -279,14 +288,14 @@ bool TickHost::GroundMissions::clear_build_site(i16 width, i16 depth, const Fixe
     // Who has to squeeze out between others stands still now and then.
     somebody_moves |= ground && now() - ground->motion.last_move_tick <= ticks_a_second;
     if (!ground || !obeys(unit.legacy)) {
-      // Whom nobody sends away gets five times as long, and no more: he may as well go to and fro there.
-      all_leave &= ground && now() % (5 * ticks_a_second) >= ticks_a_second;
+      all_leave &= ground && has_time;
       continue;
     }
     Kickout kickout(host, unit);
     const bool asked = kickout.must_leave(centre, width, depth);
     if (const auto spot = asked ? kickout.find_spot(centre, width * 24, taken) : std::nullopt) {
       taken.push_back(*spot);
+      all_leave &= has_time || !kickout.sent_in_vain(*spot);
       kickout.send_off({spot->x * 65536, unit.legacy.y & ~0xFFFF, spot->z * 65536});
     }
     all_leave &= kickout.goes();
