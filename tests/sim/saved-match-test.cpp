@@ -23,6 +23,7 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/rule-memory.h"
 #include "sim/orders/routes/ground-runtime.h"
@@ -157,6 +158,28 @@ TEST(SavedMatch, WhatIsFinishedLaterIsStillTold) {
   };
   finish_unit(*second, frame, builder);
   EXPECT_EQ(told, frame);
+}
+
+// Its doors were opening, and the unit's script has changed since.
+TEST(SavedMatch, AWorksWithANewerScriptStillBuilds) {
+  test::MatchSetup setup = test::ford_setup();
+  auto& script = *setup.kinds[test::type_factory].script;
+  test::ScriptAssembler opens;
+  opens.program = script;
+  opens.function("Opens").push(1000).word(0x10013000).set_value(18, 1).set_value(5, 1).answer(0);
+  std::erase_if(opens.program.scripts, [](const auto& function) { return function.name == "Activate"; });
+  opens.program.scripts.back().name = "Activate";
+  script = opens.program;
+  test::MatchFixture first{setup};
+  const u16 works = first.add(0, test::type_factory, 300, 300);
+  queue_factory_build(*first, works, test::type_tank, 1);
+  first.tick(15);
+
+  setup.kinds[test::type_factory].script = std::make_shared<formats::cob::CobProgram>(script);
+  setup.kinds[test::type_factory].script->identity += 100;
+  test::MatchFixture second{setup};
+  EXPECT_GT(save_and_load(*first, *second), 0u);
+  EXPECT_TRUE(second.run_until([&] { return second->world.players[0].units_owned == 2; }, 600));
 }
 
 TEST(SavedMatch, OneThatNobodyCanWinGoesOnWithoutAnEnd) {

@@ -392,7 +392,10 @@ class UnitReader {
     const auto decoded =
         bytes ? sim::script_state::decode(*bytes, program.identity, program.static_count, program.pieces.size())
               : sim::script_state::DecodeResult{};
-    if (!decoded.state || instance->script->vm.import_state(*decoded.state)) ++failures_;
+    if (decoded.state && !instance->script->vm.import_state(*decoded.state)) return;
+    ++failures_;
+    // It was saved with another script. A works whose doors were opening would wait for them for ever.
+    if (world_.units[unit].activation & activation_bit::active) instance->script->call_no_arguments("Activate", false);
   }
 
   void read_callbacks(u16 unit) {
