@@ -189,6 +189,18 @@ TEST(Recording, PlaysOlderOnesThatNumberWeapons) {
   EXPECT_EQ(digests.size(), 1u);
 }
 
+// The map's places depend on how many were dealt.
+TEST(Recording, KnowsThePlaceOfOneWhoLeftJustAsTheHostBegan) {
+  const TemporaryFolder folder;
+  RecordingHeader header = header_of_one_player();
+  header.start_positions = {0, 2, 1, -1, -1, -1, -1, -1, -1, -1};
+  ASSERT_TRUE((RecordingWriter{folder / "short.bmd", header}.finish(1)));
+  std::string error;
+  const auto recording = read_recording(bytes_in(folder / "short.bmd"), error);
+  ASSERT_TRUE(recording) << error;
+  EXPECT_EQ(recording->header.start_positions, header.start_positions);
+}
+
 TEST(Recording, MissingStatesSpoilItsPace) {
   TemporaryFolder folder;
   RecordingHeader header = header_of_one_player();

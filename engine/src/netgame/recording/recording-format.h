@@ -14,7 +14,7 @@ namespace zq::session::demo {
 
 inline constexpr char recording_signature[] = "BM Demo";
 inline constexpr u8 usual_header_version = 5;
-inline constexpr u8 compressed_flag = 1, named_weapons_flag = 2;
+inline constexpr u8 compressed_flag = 1, named_weapons_flag = 2, dealt_places_flag = 4;
 inline constexpr u64 max_recording_bytes = u64{1} << 30;  // packed or not
 inline constexpr std::size_t longest_map_name = 127;
 
@@ -41,8 +41,8 @@ struct RecordingHeader {
 
   std::array<Player, player_count> seats{};  // as in a shared start
   std::array<PlayerSetupInfo, player_count> setups{};
-  std::array<i8, player_count> start_positions{};
-  std::vector<UnitVerdict> verdicts;  // none: every unit is allowed
+  std::array<i8, player_count> start_positions{};  // also of who had left before he was seated here
+  std::vector<UnitVerdict> verdicts;               // none: every unit is allowed
 };
 
 }  // namespace zq::session::demo

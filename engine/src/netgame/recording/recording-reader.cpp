@@ -3,6 +3,7 @@
 
 #include <zlib.h>
 
+#include <algorithm>
 #include <cstring>
 
 #include "base/sha256.h"
@@ -63,9 +64,14 @@ bool read_header(MessageReader in, Recording& recording, std::size_t& verdict_co
   header.unit_table_digest = in.get<u32>();
   verdict_count = in.get<u16>();
   header.map = in.text(longest_map_name);
+  if (flags & dealt_places_flag) {
+    for (i8& place : header.start_positions) place = in.get<i8>();
+  }
+  const auto [lowest, highest] = std::ranges::minmax(header.start_positions);
   // Units are numbered in 16 bits.
-  return in.whole() && flags <= (compressed_flag | named_weapons_flag) && header.viewer < player_count &&
-         header.unit_limit > 0 && header.unit_limit <= UINT16_MAX / player_count;
+  return in.whole() && flags <= (compressed_flag | named_weapons_flag | dealt_places_flag) && lowest >= -1 &&
+         highest < i8{player_count} && header.viewer < player_count && header.unit_limit > 0 &&
+         header.unit_limit <= UINT16_MAX / player_count;
 }
 
 bool read_player(MessageReader in, RecordingHeader& header) {

@@ -30,7 +30,8 @@ std::vector<u8> header_frame(const RecordingHeader& header) {
   MessageWriter out;
   out.raw({reinterpret_cast<const u8*>(recording_signature), sizeof recording_signature});
   out.put(header.version);
-  out.put<u8>((header.compressed ? compressed_flag : 0) | (header.weapons_named ? named_weapons_flag : 0));
+  out.put<u8>((header.compressed ? compressed_flag : 0) | (header.weapons_named ? named_weapons_flag : 0) |
+              dealt_places_flag);
   out.put<u8>(std::ranges::count_if(header.seats, [](const Player& seat) { return seat.active != 0; }));
   out.put(header.viewer);
   out.put(header.spacing);
@@ -40,6 +41,7 @@ std::vector<u8> header_frame(const RecordingHeader& header) {
   out.put(header.unit_table_digest);
   out.put(static_cast<u16>(header.verdicts.size()));
   out.text(header.map, longest_map_name);
+  for (const i8 place : header.start_positions) out.put(place);
   return framed(out.bytes);
 }
 
