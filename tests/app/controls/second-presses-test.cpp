@@ -163,21 +163,23 @@ TEST(SecondPresses, OnlyCountInMenusWhenThePlayerGoesOn) {
   WindowedGame game;
   Runtime& runtime = *game.runtime;
   PadRun run{runtime};
-  const auto click_on_and_on = [&](const char* button, u8 times) {
+  const auto click_on_and_on = [&](const char* button, u8 times, u32 pause_ms) {
     run.step(1000);
     const FramePoint at = middle_of_button(runtime, button);
     for (u8 clicks = 1; clicks <= times; ++clicks) {
       send_click(runtime, at, clicks, [&](const SDL_Event& event) { run.dispatch(event); });
-      run.step(200);
+      run.step(pause_ms);
     }
   };
-  load(runtime, Screen::main_menu);
-  for (const char* button : {"SINGLE", "NewCamp", "Start"}) exercise_click(runtime, button);
-  ASSERT_EQ(runtime.state.screen, Screen::briefing);
-  click_on_and_on("PrevMenu", 3);
-  ASSERT_EQ(runtime.state.screen, Screen::single_player);
+  for (const auto& [times, pause_ms] : {std::pair<u8, u32>{3, 200}, {2, 350}}) {
+    load(runtime, Screen::main_menu);
+    for (const char* button : {"SINGLE", "NewCamp", "Start"}) exercise_click(runtime, button);
+    ASSERT_EQ(runtime.state.screen, Screen::briefing);
+    click_on_and_on("PrevMenu", times, pause_ms);
+    ASSERT_EQ(runtime.state.screen, Screen::single_player) << pause_ms;
+  }
   exercise_click(runtime, "Skirmish");
-  click_on_and_on("Start", 4);
+  click_on_and_on("Start", 4, 200);
   ASSERT_EQ(runtime.state.screen, Screen::match);
   EXPECT_EQ(sent_off(runtime), 0);
 }

@@ -83,9 +83,8 @@ bool second_of_pair(Runtime& runtime, const LastPress& last, const SDL_Event& ev
   const u64 since = touch_dispatch_access::now_ns(runtime) - last.done_ns;
   if (device_of(event) != last.device) return false;
   if (last.device != PressDevice::mouse) return since < pair_ns;
-  // Who clicks on through the menus after one that was ignored means it. On the map he would send somebody off.
-  const bool goes_on = last.ignored && runtime.state.screen != Screen::match;
-  if (event.button.clicks > 1) return since < (goes_on ? pair_ns : clicks_ns);
+  // Who clicks on through the menus means it. On the map he would send somebody off.
+  if (event.button.clicks > 1) return since < (runtime.state.screen == Screen::match ? clicks_ns : pair_ns);
   // The system counts a click anew that has waited until the next screen was there.
   const bool near = std::hypot(event.button.x - last.x, event.button.y - last.y) < clicks_radius;
   return near && since < pair_ns && runtime.state.screen != last.place.screen;
