@@ -366,6 +366,27 @@ TEST_F(RelayDriver, TheOthersGoOnWithoutOneWhoNeverComesBack) {
   for (const End* end : {&owner, &other}) EXPECT_EQ(end->left, std::vector{lost.id});
 }
 
+TEST_F(RelayDriver, TheOthersGoOnThoughTheMissingOneWasBackForAMoment) {
+  End& owner = host();
+  End& lost = join();
+  End& other = join();
+  start(owner);
+  const auto wait = [&] {
+    clock.advance(50ms);
+    for (End* end : {&owner, &other}) recover(*end, std::string(64, '0'));
+  };
+  lost.link->cut = true;
+  ASSERT_TRUE(until([&] { return wait(), net_connection_paused(*owner.connection); }));
+  for (const auto later = clock.reader()() + 20s; clock.reader()() < later; pump()) wait();
+  lost.link->cut = false;
+  const u64 welcomes = room.history().welcomes;
+  ASSERT_TRUE(until([&] { return wait(), room.history().welcomes > welcomes; }));
+  lost.link->cut = true;
+  EXPECT_TRUE(until([&] { return wait(), !net_connection_paused(*owner.connection) || !owner.error().empty(); }));
+  EXPECT_EQ(owner.error() + other.error(), "");
+  EXPECT_EQ(owner.left, std::vector{lost.id});
+}
+
 TEST_F(RelayDriver, AFarewellWithoutAnAnswerTakesANewConnection) {
   End& owner = host();
   End& guest = join();

@@ -207,10 +207,12 @@ void RelayRoom::link_ended(QuicServer::Peer& peer, Moment now) {
   tell_room();
 }
 
-// The others still have time to prove that they agree.
+// The others still need time to prove that they agree, and it runs out with the pause: so that one's beginning counts,
+// though the missing one was back for a moment.
 void RelayRoom::give_up_the_lost(Moment now) {
   const auto given_up = [&](const auto& entry) {
-    return entry.second.lost && now - *entry.second.lost >= time_to_return;
+    const std::optional<Moment>& lost = entry.second.lost;
+    return lost && now >= (history_.state == "paused" ? deadline_ - recovery_time : *lost) + time_to_return;
   };
   for (auto found = std::ranges::find_if(members_, given_up); found != members_.end();
        found = std::ranges::find_if(members_, given_up)) {
