@@ -396,6 +396,16 @@ TEST_F(RelayDriver, AFarewellWithoutAnAnswerTakesANewConnection) {
   EXPECT_TRUE(pump_until([&] { pump_at_once(); }, [&] { return owner.left == std::vector{guest.id}; }));
 }
 
+TEST_F(RelayDriver, AFarewellIsNotBrokenOffOverASlowLine) {
+  End& owner = host();
+  End& guest = join();
+  guest.link->renumbered = true;
+  guest.link->delay_ms = 800;  // a farewell leaves after four of them
+  net_connection_close(*guest.connection);
+  clock.advance(600ms);
+  EXPECT_TRUE(pump_until([&] { pump_at_once(); }, [&] { return owner.left == std::vector{guest.id}; }));
+}
+
 TEST_F(RelayDriver, DifferentDigestsEndTheMatch) {
   End& owner = host();
   End& guest = join();

@@ -18,7 +18,7 @@ using zq::netgame::sock::HostConfig;
 constexpr u8 synthetic_network[2] = {10, 254};
 constexpr u32 wait_step_ms = 20;
 constexpr auto longest_connect = 10s, longest_farewell = 1s, longest_farewell_at_exit = 5s;
-constexpr auto longest_farewell_on_a_connection = 3s;
+constexpr auto longest_farewell_on_a_connection = 4s;  // two answers over a slow line
 
 Driver& driver_of(void* context) { return *static_cast<Driver*>(context); }
 
