@@ -270,6 +270,25 @@ TEST_F(RelayDriver, WhoChangesHisMindAsTheHostStartsKeepsNoRoomWaiting) {
   EXPECT_TRUE(until([&] { return room.history().state == "playing"; }));
 }
 
+TEST_F(RelayDriver, TheNextOwnerBeginsTheRoomWhenItsHostIsLostAsHeStarts) {
+  End& owner = host();
+  End& guest = join();
+  join();
+  get_ready("Mesa");
+  ASSERT_TRUE(until([&] { return owner.driver().everyone_ready; }));
+  guest.say_setup({.state = 1, .max_units = 250});
+  ASSERT_TRUE(until([&] { return !owner.driver().everyone_ready; }));
+  owner.say({8});
+  ASSERT_TRUE(until([&] { return guest.driver().ready; }));
+  owner.link->cut = true;
+  const auto latest = clock.reader()() + 70s;
+  ASSERT_TRUE(until([&] {
+    clock.advance(50ms);
+    return room.history().state == "playing" || clock.reader()() > latest;
+  }));
+  EXPECT_EQ(room.history().state, "playing");
+}
+
 struct CutStart : RelayDriver, testing::WithParamInterface<bool> {};
 
 // On the host's link, or on both.

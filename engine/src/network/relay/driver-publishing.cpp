@@ -97,6 +97,8 @@ void Driver::observe(u32 player, bool local, u8 team, std::span<const u8> messag
     start_requested = true;
   } else if (message[0] == lobby_kind::launch && !local) {
     ready = true;  // he plays, though he may just have changed his mind
+    const dplay::EnginePlayer* host = engine_find_player(engine, player);
+    start_requested |= host && participant(host->stream) == owner_participant;  // for when he owns the room next
     publish_ready(*this);
   } else if (zq::netgame::PlayerInfoRecord told; message[0] == lobby_kind::player_info && read_record(message, told)) {
     if (local && own_player_id != 0 && player != own_player_id) setups.clear();  // of an earlier session
