@@ -186,6 +186,23 @@ TEST(SharedMatch, WhoHasDrivenOffBeforeHisCaptureIsHeardOfIsCapturedAllTheSame) 
   EXPECT_EQ(all[1].game->world.players[1].units_owned, 2);
 }
 
+TEST(SharedMatch, AUnitGivenToAMachineThatStandsStillIsNotGivenToAnotherToo) {
+  LinkedMatches all{3};
+  const u16 gift = all.add(0, type_tank, 600, 600);
+  all.tick(10);
+  all.delay_ms = 8000;
+  transfer_unit(*all[0].game, gift, 1, nullptr);
+  all.tick(160);
+  transfer_unit(*all[0].game, gift, 2, nullptr);
+  all.delay_ms = 0;
+  all.tick(400);
+  EXPECT_EQ(all.disagreement(), "");
+  const World& world = all[0].game->world;
+  EXPECT_EQ(world.players[0].units_owned, 0);
+  EXPECT_EQ(world.players[1].units_owned, 1);
+  EXPECT_EQ(world.players[2].units_owned, 0);
+}
+
 TEST(SharedMatch, AGiftThatIsGivenAgainBeforeItIsHeardOfComesOnce) {
   LinkedMatches all{2};
   const u16 gift = all.add(0, type_tank, 600, 600);

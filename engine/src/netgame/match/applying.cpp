@@ -223,7 +223,7 @@ void make_own(NetMatch& net, Unit& unit, const Transfer& record) {
 // A unit given from here, for which its receiver has no room.
 bool comes_back(const NetMatch& net, Sender sender, const Transfer& record) {
   return local_unit(net, record.unit.slot) && speaks_for(net, sender, record.owner) &&
-         net.receivers[record.unit.slot] == record.owner;
+         net.hand_overs[record.unit.slot].receiver == record.owner;
 }
 
 // The giver keeps his unit until the new owner has made his own. One that finds no room comes back as it went.
@@ -231,6 +231,7 @@ Verdict apply(NetMatch& net, Sender sender, const Transfer& record) {
   if (net.replay()) return taken;
   Unit* const unit = living_unit(net, record.unit);
   if (comes_back(net, sender, record)) {
+    net.hand_overs[record.unit.slot].unanswered = false;
     if (unit) unit->action_timer = 0;
     return taken;
   }

@@ -138,7 +138,7 @@ void net_match_attach(NetMatch& net, Match& match) {
   net.lives.assign(world.unit_count, 0);
   net.told.assign(world.unit_count, {});
   net.rides.assign(world.unit_count, {});
-  net.receivers.assign(world.unit_count, no_player);
+  net.hand_overs.assign(world.unit_count, {});
   list_names<UnitDef>({world.unit_defs, world.unit_def_count}, &UnitDef::unit_name, net.unit_ids, net.unit_types);
   list_names<FeatureDef>({world.feature_defs, world.feature_def_count}, &FeatureDef::name, net.feature_ids,
                          net.feature_types);

@@ -96,6 +96,12 @@ struct FeatureWatch {
   u32 rounds_to_retelling = 0;  // 0: none is due
 };
 
+// Of a unit here that was given away.
+struct HandOver {
+  u8 receiver = no_player;
+  bool unanswered = false;  // he may still make it his own, however late
+};
+
 // A surplus for a player here, until his next payment shows whether he has room for it.
 struct GiftInHand {
   Gift gift;
@@ -119,7 +125,7 @@ struct NetMatch {
   std::vector<u8> lives;                                  // by slot
   std::vector<ToldState> told;                            // the same
   std::vector<std::array<RideWord, player_count>> rides;  // by slot, and by machine
-  std::vector<u8> receivers;                              // by slot: who was given a unit here last
+  std::vector<HandOver> hand_overs;                       // by slot: the last
   std::vector<UnitLife> captures;                         // by units here; they have not been handed over yet
   std::map<u32, u16> unit_types, feature_types, weapon_types;
   std::vector<u32> unit_ids, feature_ids, weapon_ids;

@@ -21,6 +21,7 @@ void unit_created(void* user, u16 slot) {
   if (!local_unit(net, slot)) return;
   const Unit& unit = unit_of(net, slot);
   ++net.lives[slot];
+  net.hand_overs[slot] = {};
   net.told[slot].due = true;  // who made it may not be done with it
   broadcast(net, encode(UnitCreated{unit_life(net, slot), net.unit_ids[unit.type_index], pose_of(unit),
                                     static_cast<u8>(unit.state_flags & unit_state::layer_mask),
@@ -82,9 +83,14 @@ void shot_intercepted(void* user, Projectile& interceptor, Projectile& target) {
 
 void unit_transferred(void* user, u16 slot, u8 owner) {
   NetMatch& net = of(user);
-  const Unit& unit = unit_of(net, slot);
+  Unit& unit = unit_of(net, slot);
   const auto& weapons = unit.weapons;
-  net.receivers[slot] = owner;
+  HandOver& last = net.hand_overs[slot];
+  if (last.unanswered && last.receiver != owner && plays(net, last.receiver)) {
+    unit.action_timer = 0;  // or both would have it, once that one's machine has woken up
+    return;
+  }
+  last = {owner, true};
   broadcast(net, encode(Transfer{unit_life(net, slot),
                                  owner,
                                  pose_of(unit),
