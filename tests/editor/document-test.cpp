@@ -222,5 +222,36 @@ TEST(EditorController, WhatWasWrittenForTheOtherSideStays) {
   EXPECT_EQ(after(core, goal, ""), "CORCOM CORCOM ARMCOM") << "he had that commander before";
 }
 
+// The enemy's commander must be of the other side, or his end is no victory.
+TEST(EditorController, WhoChangesOneSideByHandGetsTheOtherToo) {
+  const std::string goal = "[GlobalHeader]{MoveUnitToRadius=ARMCOM,9,9,9;";
+  const auto after = [&](const std::string& units_before, const std::string& typed) {
+    const auto source = [&](const std::string& units) {
+      return goal + "[Schema 0]{Type=Easy;[units]{" + units + "}}}";
+    };
+    Controller controller{Document::create(16, 16)};
+    controller.document.mission = native::parse_mission(source(units_before));
+    auto settings = controller.settings();
+    settings.faction = "CORE";
+    controller.apply_text(source(typed), "", settings, true);
+    const Node& header = controller.document.header();
+    std::string names = header.get("MoveUnitToRadius").substr(0, 6);
+    for (const Node& unit : header.find("Schema 0")->find("units")->children) names += ' ' + unit.get("UnitName");
+    return names;
+  };
+  const std::string arm = "[a]{Player=1;UnitName=ARMCOM;}[b]{Player=2;UnitName=CORCOM;}";
+  const std::string own = "[a]{Player=1;UnitName=CORCOM;}[b]{Player=2;UnitName=CORCOM;}";
+  const std::string enemy = "[a]{Player=1;UnitName=ARMCOM;}[b]{Player=2;UnitName=ARMCOM;}";
+  const std::string both = "[a]{Player=1;UnitName=CORCOM;}[b]{Player=2;UnitName=ARMCOM;}";
+  const std::string copied = "[a]{Player=1;UnitName=ARMCOM;}[a]{Player=2;UnitName=CORCOM;}";
+  const std::string renamed = "[c]{Player=1;UnitName=ARMCOM;}[a]{Player=2;UnitName=CORCOM;}";
+  for (const std::string& typed : {own, enemy, both, copied, renamed}) {
+    EXPECT_EQ(after(arm, typed), "CORCOM CORCOM ARMCOM") << typed;
+  }
+  EXPECT_EQ(after(own, own).substr(7), "CORCOM ARMCOM");
+  EXPECT_EQ(after(enemy, enemy), "CORCOM CORCOM ARMCOM");
+  EXPECT_EQ(after(copied, copied), "CORCOM CORCOM ARMCOM");
+}
+
 }  // namespace
 }  // namespace kry::editor

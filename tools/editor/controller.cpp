@@ -40,10 +40,8 @@ void take_faction(State& state, const std::string& faction) {
   state.faction = faction;
 }
 
-// Conditions and first orders name kinds of units among other words. What was typed along with the new side stays.
-void exchange_commanders_in(Node& section, const Node* before, std::string_view key) {
-  const std::string text = section.get(key);
-  if (!before || before->get(key) != text) return;
+// Conditions and first orders name kinds of units among other words.
+std::string with_other_commanders(const std::string& text) {
   std::string changed;
   for (std::size_t end, begin = 0; begin < text.size(); begin = end + 1) {
     end = std::min(text.find_first_of(", ", begin), text.size());
@@ -55,20 +53,21 @@ void exchange_commanders_in(Node& section, const Node* before, std::string_view 
     }
     changed += word + text.substr(end, 1);
   }
-  if (changed != text) section.set(key, changed);
+  return changed;
 }
 
-// Whether the first player has the commander of his new side already, and no other.
-bool has_changed_sides(const Node& units, std::string_view before, std::string_view now) {
-  const auto has = [&](std::string_view commander) {
+// Whether the player has the commander of his new side already, and no other.
+bool has_changed_sides(const Node& units, int player, std::string_view before, std::string_view now) {
+  const auto has = [&](std::string_view faction) {
     return std::ranges::any_of(units.children, [&](const Node& unit) {
-      return player_of(unit) == 1 && zq::base::same_letters(unit.get("UnitName"), commander);
+      return player_of(unit) == player && zq::base::same_letters(unit.get("UnitName"), commander_of(faction, player));
     });
   };
   return has(now) && !has(before);
 }
 
-// The game counts a commander only for its own side. Who had both still has both.
+// The game counts a commander only for its own side. Who had both still has both. What was typed along with the new
+// side stays; a unit is known by its player, since blocks may be copied and numbered anew.
 void exchange_commanders(Node& header, const Node& old, std::string_view before, std::string_view now) {
   const bool only_skirmishes = std::ranges::none_of(header.children, [](const Node& section) {
     return begins_with(section.name, "Schema ") && !for_skirmishes(section);
@@ -76,21 +75,28 @@ void exchange_commanders(Node& header, const Node& old, std::string_view before,
   bool by_hand = false;
   for (Node& schema : header.children) {
     Node* const units = for_skirmishes(schema) && !only_skirmishes ? nullptr : schema.find("units");
-    if (!units || units->children.empty()) continue;
-    if (has_changed_sides(*units, before, now)) {
-      by_hand = true;
-      continue;
-    }
     const Node* const old_schema = old.find(schema.name);
     const Node* const old_units = old_schema ? old_schema->find("units") : nullptr;
+    if (!units || !old_units) continue;
+    const bool orders_fit = has_changed_sides(*old_units, 1, before, now);
+    by_hand |= orders_fit;
+    const bool settled[] = {has_changed_sides(*units, 1, before, now), has_changed_sides(*units, 2, before, now)};
+    const auto exchange = [&](Node& unit, std::string_view key) {
+      const std::string text = unit.get(key), changed = with_other_commanders(text);
+      const auto is_same = [&](const Node& one) { return player_of(one) == player_of(unit) && one.get(key) == text; };
+      if (changed != text && std::ranges::any_of(old_units->children, is_same)) unit.set(key, changed);
+    };
     for (Node& unit : units->children) {
-      const Node* const old_unit = old_units ? old_units->find(unit.name) : nullptr;
-      exchange_commanders_in(unit, old_unit, "InitialMission");
-      if (player_of(unit) <= mission_players) exchange_commanders_in(unit, old_unit, "UnitName");
+      const int player = player_of(unit);
+      if (!orders_fit) exchange(unit, "InitialMission");
+      if (player <= mission_players && !settled[player == 2]) exchange(unit, "UnitName");
     }
   }
   if (by_hand) return;
-  for (const auto& [condition, usual] : objective_templates()) exchange_commanders_in(header, &old, condition);
+  for (const auto& [condition, usual] : objective_templates()) {
+    const std::string text = header.get(condition), changed = with_other_commanders(text);
+    if (changed != text && old.get(condition) == text) header.set(condition, changed);
+  }
 }
 
 std::optional<Brush> brush_of(int tool) {
@@ -216,8 +222,10 @@ void Controller::apply_text(std::string_view source, std::string briefing, const
   edited.mission = parse_mission(source);
   edited.briefing = std::move(briefing);
   Node& header = edited.mission.child("GlobalHeader");
-  const std::string_view before = commander_of(document.faction, 1), now = commander_of(edited.faction, 1);
-  if (const Node* old = document.find_header(); old && before != now) exchange_commanders(header, *old, before, now);
+  const Node* const old = document.find_header();
+  if (old && commander_of(document.faction, 1) != commander_of(edited.faction, 1)) {
+    exchange_commanders(header, *old, document.faction, edited.faction);
+  }
   take_text(&Settings::following, [&](const std::string& ids) { edited.following = following_of(ids); });
   take(&Settings::water, [&](int level) { edited.map.sea_level = std::clamp(level, 0, 255); });
   take_text(&Settings::name, [&](const std::string& name) { header.set("MissionName", name); });
