@@ -275,3 +275,18 @@ TEST_P(FingersInAMatch, SeeTheSamePlaceAtTheMapsEdgeOnAScreenThatTurns) {
     }
   }
 }
+
+TEST_P(FingersInAMatch, SeeTheMapsCornerAgainOnAScreenThatTurnsToAndFroWhileItZooms) {
+  const auto [width, height] = GetParam();
+  run.look_at({0, 0});
+  zoom_match_about(runtime, 4, 300, 200);
+  scroll_match_view(runtime, -1, -1, 4000);
+  handle_match_zoom(runtime, -4, 300, 200);
+  run.step(16, 3);
+  for (const auto& [w, h] : {std::pair{height, width}, {width, height}}) {
+    SDL_SetWindowSize(runtime.sdl.window, w, h);
+    SDL_SyncWindow(runtime.sdl.window);
+    run.step(16, 100);
+  }
+  EXPECT_EQ(view_camera(runtime), (MapPoint{0, 0}));
+}

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "app/core/clocks/frame-clock.h"
 #include "app/core/runtime/runtime.h"
@@ -184,10 +185,12 @@ void center_camera_on_unit(Runtime& runtime, u16 index) {
 }
 
 void keep_camera_centre(Runtime& runtime, MapSize before) {
+  MatchCamera& camera = match_camera(runtime);
+  // A zoom ends here. Going on, it would keep to the map, and a screen that turns back would show another place.
+  if (std::exchange(camera.anchor.active, false)) camera.zoom = camera.target_zoom;
   const MapSize shown = visible_map_size(runtime);
-  const MapPoint corner = match_camera(runtime).position;
+  const MapPoint corner = camera.position;
   set_camera(runtime, {corner.x + before.width / 2 - shown.width / 2, corner.y + before.height / 2 - shown.height / 2});
-  if (match_camera(runtime).anchor.active) zoom_about_centre(runtime, match_camera(runtime).target_zoom);
 }
 
 void bind_view(WorldView& view, MapPoint corner, MapSize visible) {
