@@ -121,6 +121,23 @@ Trial gives_up_a_mesa(const char* gun) {
   };
 }
 
+// What it hits below meanwhile doesn't keep it there.
+f64 gives_up_a_mesa_beside_a_store(Place& place) {
+  Ground ground(Land::mesa);
+  const Spot home{100, place.between(300, 700)}, from{place.between(280, 350), place.between(400, 600)};
+  const u16 collector = ground.add(1, "CORSOLAR", {map_middle, place.between(460, 540)});
+  const u16 store = ground.add(1, "CORMSTOR", {from.x - place.between(60, 100), from.z + place.between(-80, 80)});
+  const u16 shooter = ground.add(0, "ARMSAM", from);
+  const i16 whole = ground.unit(store).health;
+  issue_attack_command(*ground, shooter, collector, false);
+  issue_ground_move(*ground, shooter, Ground::fixed(home), true);
+  const auto is_home = [&] {
+    ground.unit(store).health = whole;
+    return ground.distance(shooter, home) < near;
+  };
+  return ground.play_until(is_home, 90 * second);
+}
+
 f64 stays_while_it_hits(Place& place) {
   Ground ground(Land::flat, high_hill);
   constexpr Spot middle{map_middle, map_middle};
@@ -141,6 +158,8 @@ const Row rows[] = {
     {"A Quiver goes round a mesa to hit a collector on it", 0.9, goes_round_a_mesa("ARMSAM")},
     {"An Ember that can't hit a collector on a mesa does what is queued", 0.95, gives_up_a_mesa("ARMFLASH")},
     {"A Quiver that can't hit a collector on a mesa does what is queued", 0.95, gives_up_a_mesa("ARMSAM")},
+    {"A Quiver that can't hit a collector on a mesa does what is queued beside a store", 0.95,
+     gives_up_a_mesa_beside_a_store},
     {"A Quiver that hits a store on a high hill now and then stays with it", 1, stays_while_it_hits},
     {"An Ember prefers whom it can hit to whom a mesa shields", 1, prefers_whom_it_can_hit("ARMFLASH")},
     {"A Light Tower prefers whom it can hit to whom a mesa shields", 1, prefers_whom_it_can_hit("FXATOWR")},

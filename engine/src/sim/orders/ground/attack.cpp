@@ -199,9 +199,11 @@ u32 TickHost::GroundMissions::attack_chase() {
   UnitView* const target = subject();
   if (!target || (wake & attack_over)) return step_done;
   if (outside_leash(place(), runtime.leash_centre[0], runtime.leash_centre[1])) return step_done;
-  if ((wake | slot.legacy.work_flags) & shot_hit) runtime.position = runtime.origin;
   AttackAdapter guns = weapons();
   const auto weapon = static_cast<u8>(runtime.work_counter);
+  const UnitView* const aim = weapon_target(weapon);
+  const bool hits_it = ((wake | slot.legacy.work_flags) & shot_hit) && (!aim || aim == target);
+  if (hits_it) runtime.position = runtime.origin;
   switch (order.phase) {
     case start:
       if (!drives() || !(slot.legacy.state_flags & unit_state::armed) || weapon >= all_weapons) return step_give_up;
