@@ -163,4 +163,15 @@ TEST_F(Kickouts, ABuilderGivesUpWhereSomebodyNeverGetsOut) {
   EXPECT_EQ((*match)->world.players[0].units_owned, owned);
 }
 
+// Each try ends elsewhere on the site, and he is sent another way.
+TEST_F(Kickouts, ABuilderGivesUpWhereSomebodyTriesOneWayOutAfterAnother) {
+  for (i32 i = 0; i < 25; ++i) match->add(0, test::type_tank, 418 + i % 5 * 42, 356 + i / 5 * 42);
+  const u16 builder = match->add(0, test::type_builder, 582, 296);
+  match->tick(30);
+  const auto owned = (*match)->world.players[0].units_owned;
+  issue_mobile_build(**match, builder, test::type_factory, at(482, 472), false, 0);
+  EXPECT_TRUE(match->run_until([&] { return !head(builder) || head(builder)->kind != mobile_build; }, 12000));
+  EXPECT_EQ((*match)->world.players[0].units_owned, owned);
+}
+
 }  // namespace zq::sim::match_runtime

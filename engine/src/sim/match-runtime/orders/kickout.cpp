@@ -55,15 +55,12 @@ class Kickout {
       : host_(tick_host),
         match_(tick_host.match),
         slot_(unit_slot),
-        head_(runtime_order(match_, slot_.unit.queue.primary)),
-        sent_before_(record() ? *record() : Record{}) {}
+        head_(runtime_order(match_, slot_.unit.queue.primary)) {}
 
   bool must_leave(const Spot& centre, i16 width, i16 depth);
   bool goes() const;
-  // He has been sent there before, and never got out.
-  bool sent_in_vain(const Spot& to) const {
-    return sent_before_.active && sent_before_.x == to.x && sent_before_.z == to.z;
-  }
+  // He has been sent off before, and rests here all the same.
+  bool sent_in_vain() { return record() && record()->active && (!head_ || head_->kind == kinds::standby); }
   std::optional<Spot> find_spot(const Spot& centre, i32 radius, std::span<const Spot> taken);
   void send_off(const FixedVec3& point);
 
@@ -91,7 +88,6 @@ class Kickout {
   Match& match_;
   unit_spawn::Slot& slot_;
   RuntimeOrder* head_;
-  Record sent_before_;
 };
 
 // Is the unit already on the way that it was sent? A record of another way is forgotten.
@@ -278,7 +274,7 @@ bool TickHost::GroundMissions::clear_build_site(i16 width, i16 depth, const Fixe
     return player == builder || (!stays && match_runtime::allied(host.match, player, builder));
   };
   // Whom nobody sends away gets five times as long, and no more: he may as well go to and fro there. So does who is
-  // sent away again and again, and never gets out.
+  // sent away again and again, and still rests there.
   const bool has_time = now() % (5 * ticks_a_second) >= ticks_a_second;
   const Spot centre{site.x >> 16, site.z >> 16};
   std::vector<Spot> taken;
@@ -292,10 +288,10 @@ bool TickHost::GroundMissions::clear_build_site(i16 width, i16 depth, const Fixe
       continue;
     }
     Kickout kickout(host, unit);
-    const bool asked = kickout.must_leave(centre, width, depth);
+    const bool asked = kickout.must_leave(centre, width, depth), in_vain = kickout.sent_in_vain();
     if (const auto spot = asked ? kickout.find_spot(centre, width * 24, taken) : std::nullopt) {
       taken.push_back(*spot);
-      all_leave &= has_time || !kickout.sent_in_vain(*spot);
+      all_leave &= has_time || !in_vain;
       kickout.send_off({spot->x * 65536, unit.legacy.y & ~0xFFFF, spot->z * 65536});
     }
     all_leave &= kickout.goes();
