@@ -103,6 +103,27 @@ struct ThreePlaying : Playing {
   }
 };
 
+TEST_F(ThreePlaying, WhoseMachineStoodStillKnowsWhatWasChangedInTheRoomJustBeforeTheStart) {
+  ada.host();
+  ada.choose_map("Junction");
+  brian.join();
+  cleo.join();
+  get_ready(all);
+  brian.process().signal(SIGSTOP);
+  cleo.ask("press READY0");
+  cleo.await("usable LOGO0", "yes");
+  cleo.run({"press TEAMICONS0", "press ALLY1", "press LOGO0"});
+  ada.await_part("seats", "Cleo colour 3");
+  cleo.ask("press READY0");
+  ada.await("press-if-usable START", "yes");
+  ada.await("screen", [](const std::string& screen) { return screen != "battle_room"; });
+  brian.process().signal(SIGCONT);
+  for (Machine* machine : all) {
+    machine->await("screen", "match");
+    EXPECT_THAT(machine->ask("sides"), HasSubstr("colour 3 team 0 allies 0 2")) << machine->name();
+  }
+}
+
 TEST_F(ThreePlaying, AStoppedMachineIsNamedAndPlaysOnAndAKilledHostIsAnnounced) {
   start("Junction");
   if (!full_length()) ada.ask("timeout 2"), brian.ask("timeout 2");

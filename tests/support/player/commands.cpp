@@ -154,6 +154,17 @@ void tell_outcome(const Call& call) {
   call.out << (end && end->match ? end->match->outcome : call.match().contest->outcome);
 }
 
+void tell_sides(const Call& call) {
+  const World& world = call.match().world;
+  for (const Player& player : world.players) {
+    if (!player.active) continue;
+    call.out << "colour " << int{world.setups[player.setup_index - 1].colour} << " team " << int{player.team}
+             << " allies";
+    for (u32 i = 0; i < player_count; ++i) call.out << (player.allies[i] ? " " + std::to_string(i) : "");
+    call.out << "\n";
+  }
+}
+
 void tell_types(const Call& call) {
   const World& world = call.match().world;
   for (u32 i = 1; i < world.unit_def_count; ++i)
@@ -385,6 +396,7 @@ constexpr struct {
     {"seat", [](const Call& c) { c.out << int{c.match().world.local_player}; }},
     {"outcome", tell_outcome},  // 1 victory, 2 defeat; also on the screen after the match
     {"census", [](const Call& c) { c.out << zq::netgame::match::census(c.match().world); }},
+    {"sides", tell_sides},  // a line "colour N team N allies SEATS" for each player
     {"types", tell_types},  // a line "NAME LIMIT" for each
     {"units", tell_units},  // SEAT: a line "NUMBER TYPE X Z HEALTH UNBUILT" for each
     {"log", tell_log},

@@ -90,19 +90,6 @@ TEST_F(BattleRoom, WhoeverChooseTheirColourAtOnceGetDifferentOnes) {
   }
 }
 
-TEST_F(BattleRoom, NoMatchBeginsBeforeAllKnowANewColour) {
-  Machine &ada = enter("Ada"), &brian = enter("Brian"), &clara = enter("Clara");
-  settle();
-  ada.press("READY0"), brian.press("READY0"), clara.press("LOGO0"), clara.press("READY0");
-  clara.frozen = true;  // nothing is heard from her for a moment
-  pass();
-  EXPECT_FALSE(lobby_ready_to_start(ada.lobby()));
-  clara.frozen = false;
-  pass();
-  EXPECT_TRUE(lobby_ready_to_start(ada.lobby()));
-  EXPECT_EQ(brian.setup(clara.id()).colour, ada.setup(clara.id()).colour);
-}
-
 TEST_F(BattleRoom, ComputersShareTheirOwnersMachineReadinessAndFate) {
   Machine &ada = enter("Ada"), &brian = enter("Brian"), &clara = enter("Clara");
   pass();

@@ -74,7 +74,10 @@ struct Launch {
   static constexpr Kind kind = Kind::launch;
   u32 seed = 0;
   std::array<i8, player_count> start_positions{};  // by seat, -1 none
-  void fields(auto& code) { code(seed, start_positions); }
+  // By seat, too, as the host has heard of them. Who was slow to hear may not know the last changes.
+  std::array<u8, player_count> colours{}, teams{};
+  std::array<u16, player_count> allies{};  // a bit for each
+  void fields(auto& code) { code(seed, start_positions, colours, teams, allies); }
 };
 
 struct Loading {

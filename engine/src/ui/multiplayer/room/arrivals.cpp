@@ -118,8 +118,7 @@ bool take_player_info(const Arrival& a, const PlayerInfoRecord& record) {
   const i32 seat = seat_of(a.lobby, *player);
   if (((told.flags & setup_flag::host) && !may_host(a.lobby, seat)) || commander_mode(told) > deathmatch) return false;
   PlayerSetupInfo& setup = player_info(a.lobby, *player);
-  if (local_seat_hosts(a.lobby) && std::exchange(told.colour, setup.colour) != setup.colour)
-    set_option(told, setup_option::ready, false);  // the last grant is still on its way, and the others know less
+  if (local_seat_hosts(a.lobby)) told.colour = setup.colour;  // the last grant may still be on its way
   setup = told;
   seat_notes(a.lobby, seat).introduced = true;
   note_shared_machines(a.lobby);

@@ -86,8 +86,10 @@ SharedStart seat_by_slot_table(const NetworkPlay& play, const room::Lobby& lobby
     seat.active = 1;
     seat.controller = room::runs_here(player) ? player.controller : controller::remote;
     seat.link.machine_group = net_connection_machine_of(*play.connection, room::id_of(player));
-    for (u8 j = 0; j < player_count; ++j) seat.allies[j] = own_seat[j] >= 0 && player.allies[own_seat[j]];
+    seat.team = std::min(launch->teams[i], room::no_team);
+    for (u8 j = 0; j < player_count; ++j) seat.allies[j] = own_seat[j] >= 0 && (launch->allies[i] >> j & 1);
     start.setups[i] = room::player_info(lobby, player);
+    if (launch->colours[i] < zq::netgame::colour_count) start.setups[i].colour = launch->colours[i];
     // Who changed his mind just as the host began is too late: the host has dealt the places.
     room::set_option(start.setups[i], setup_option::watching, start.start_positions[i] < 0);
     std::ranges::fill(start.setups[i].password, '\0');
@@ -173,6 +175,12 @@ void announce_shared_start(NetworkPlay& play) {
   net::Launch launch{choose_seed(play.runtime.options)};
   std::ranges::copy(choose_start_positions(lobby, launch.seed), launch.start_positions.begin());
   close_gaps(launch.start_positions);
+  for (u8 i = 0; i < player_count; ++i) {
+    const Player& player = room::slot_player(lobby, i);
+    launch.colours[i] = room::player_info(lobby, player).colour;
+    launch.teams[i] = player.team;
+    for (u8 j = 0; j < player_count; ++j) launch.allies[i] |= static_cast<u16>((player.allies[j] != 0) << j);
+  }
   lobby.launch_record = encode(launch);
   room::lobby_send_slot_table(lobby);
   room::lobby_send(lobby, room::id_of(room::local_player(lobby)), room::everybody, lobby.launch_record);
