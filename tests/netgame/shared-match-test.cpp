@@ -193,7 +193,11 @@ TEST(SharedMatch, AUnitGivenToAMachineThatStandsStillIsNotGivenToAnotherToo) {
   all.delay_ms = 8000;
   transfer_unit(*all[0].game, gift, 1, nullptr);
   all.tick(160);
-  transfer_unit(*all[0].game, gift, 2, nullptr);
+  EXPECT_FALSE(transfer_unit(*all[0].game, gift, 2, nullptr));
+  u8& controller = all[0].game->world.players[2].controller;
+  controller = controller::computer;  // one that plays on the giver's own machine
+  EXPECT_FALSE(transfer_unit(*all[0].game, gift, 2, nullptr));
+  controller = controller::remote;
   all.delay_ms = 0;
   all.tick(400);
   EXPECT_EQ(all.disagreement(), "");
@@ -201,6 +205,23 @@ TEST(SharedMatch, AUnitGivenToAMachineThatStandsStillIsNotGivenToAnotherToo) {
   EXPECT_EQ(world.players[0].units_owned, 0);
   EXPECT_EQ(world.players[1].units_owned, 1);
   EXPECT_EQ(world.players[2].units_owned, 0);
+}
+
+TEST(SharedMatch, AUnitThatWasGivenTwiceIsFreeOnceItHasComeBackTwice) {
+  LinkedMatches all{3};
+  const u16 gift = all.add(0, type_tank, 600, 600);
+  all.tick(10);
+  constexpr auto transfer = static_cast<u8>(net::Kind::transfer);
+  all[1].deaf_to = transfer;
+  transfer_unit(*all[0].game, gift, 1, nullptr);
+  const auto record =
+      std::ranges::find(all.wire, transfer, [](const auto& letter) { return letter.record[0]; })->record;
+  all.tick(160);
+  transfer_unit(*all[0].game, gift, 1, nullptr);
+  net_match_receive(all[0].net, 101, record);  // there was no room for the first, but there may be for the second
+  EXPECT_FALSE(transfer_unit(*all[0].game, gift, 2, nullptr));
+  net_match_receive(all[0].net, 101, record);
+  EXPECT_TRUE(transfer_unit(*all[0].game, gift, 2, nullptr));
 }
 
 TEST(SharedMatch, AGiftThatIsGivenAgainBeforeItIsHeardOfComesOnce) {

@@ -231,7 +231,7 @@ Verdict apply(NetMatch& net, Sender sender, const Transfer& record) {
   if (net.replay()) return taken;
   Unit* const unit = living_unit(net, record.unit);
   if (comes_back(net, sender, record)) {
-    net.hand_overs[record.unit.slot].unanswered = false;
+    if (u8& unanswered = net.hand_overs[record.unit.slot].unanswered; unanswered > 0) --unanswered;
     if (unit) unit->action_timer = 0;
     return taken;
   }

@@ -99,7 +99,7 @@ struct FeatureWatch {
 // Of a unit here that was given away.
 struct HandOver {
   u8 receiver = no_player;
-  bool unanswered = false;  // he may still make it his own, however late
+  u8 unanswered = 0;  // so often has he been given it: he may still make it his own, however late
 };
 
 // A surplus for a player here, until his next payment shows whether he has room for it.

@@ -81,16 +81,19 @@ void shot_intercepted(void* user, Projectile& interceptor, Projectile& target) {
   if (local_unit(net, record.interceptor.shooter)) broadcast(net, encode(record));
 }
 
+// Both would have it, once that one's machine has woken up.
+bool unit_promised(void* user, u16 slot, u8 owner) {
+  const NetMatch& net = of(user);
+  const HandOver& last = net.hand_overs[slot];
+  return last.unanswered > 0 && last.receiver != owner && plays(net, last.receiver);
+}
+
 void unit_transferred(void* user, u16 slot, u8 owner) {
   NetMatch& net = of(user);
-  Unit& unit = unit_of(net, slot);
+  const Unit& unit = unit_of(net, slot);
   const auto& weapons = unit.weapons;
   HandOver& last = net.hand_overs[slot];
-  if (last.unanswered && last.receiver != owner && plays(net, last.receiver)) {
-    unit.action_timer = 0;  // or both would have it, once that one's machine has woken up
-    return;
-  }
-  last = {owner, true};
+  last = {owner, static_cast<u8>(last.receiver == owner ? last.unanswered + 1 : 1)};
   broadcast(net, encode(Transfer{unit_life(net, slot),
                                  owner,
                                  pose_of(unit),
@@ -131,6 +134,7 @@ void bind_replication_hooks(NetMatch& net) {
                                u8 mode) { tell_ride(of(user), slot, carrier, piece, mode); },
       .unit_finished = unit_finished,
       .unit_transferred = unit_transferred,
+      .unit_promised = unit_promised,
       .commander_placed = commander_placed,
       .build_helped = build_helped};
 }

@@ -52,6 +52,7 @@ struct ReplicationHooks {
   void (*carry_link_changed)(void* user, u16 unit, u16 carrier, i8 piece, u8 mode) = nullptr;
   void (*unit_finished)(void* user, u16 unit, u16 builder) = nullptr;
   void (*unit_transferred)(void* user, u16 unit, u8 owner) = nullptr;
+  bool (*unit_promised)(void* user, u16 unit, u8 owner) = nullptr;  // another than this owner may still take it
   void (*commander_placed)(void* user) = nullptr;
   // A builder here has paid for `progress` (1 is the whole) of another machine's frame.
   void (*build_helped)(void* user, u16 unit, u16 builder, f32 progress) = nullptr;

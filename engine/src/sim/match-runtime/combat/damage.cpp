@@ -217,6 +217,8 @@ bool transfer_unit(Match& match, u16 index, u8 owner, const TransferredUnit* giv
   const zq::Player& taker = match.world.players[owner];
   if (old.legacy.player_id == owner || !lives(old.legacy) || taker.active == 0) return false;
   if (old.legacy.action_timer != 0) return false;  // it is on its way to somebody
+  const ReplicationHooks& hooks = match.listeners->replication_hooks;
+  if (hooks.unit_promised && hooks.unit_promised(hooks.user, index, owner)) return false;
   const bool late = match.contest->scenario.rules_version == late_objectives;
   if (!late) scenario_unit_captured(match, old);
 
@@ -227,8 +229,7 @@ bool transfer_unit(Match& match, u16 index, u8 owner, const TransferredUnit* giv
     // The new owner's machine makes its own and then ends this one, or has no room and leaves it here.
     old.legacy.state_flags &= ~unit_state::selected;
     old.legacy.action_timer = hand_over_ticks;
-    if (match.listeners->replication_hooks.unit_transferred)
-      match.listeners->replication_hooks.unit_transferred(match.listeners->replication_hooks.user, index, owner);
+    if (hooks.unit_transferred) hooks.unit_transferred(hooks.user, index, owner);
     if (late) scenario_unit_captured(match, old);
     return true;
   }
