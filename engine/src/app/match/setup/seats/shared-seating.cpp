@@ -44,7 +44,7 @@ const PlayerSetupInfo& host_setup(const SharedStart& start) {
   return start.setups[start.local_seat];
 }
 
-// There are no gaps between them, and a recording has only those of the seats that were taken.
+// There are no gaps between them. Older recordings have only those of the seats that were taken.
 u32 dealt_positions(const SharedStart& start) { return static_cast<u32>(std::ranges::max(start.start_positions) + 1); }
 
 bool local_seat_watches(const SharedStart& start) { return !plays(start, start.local_seat); }
