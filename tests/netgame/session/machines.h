@@ -2,6 +2,8 @@
 #pragma once
 
 #include <gtest/gtest.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
 
 #include <chrono>
 #include <list>
@@ -48,8 +50,15 @@ struct Machines {
   u16 enumeration_port = static_cast<u16>(free_port());
   u32 (*clock)(void*) = nullptr;  // of machines that are added next; none: the system's
 
-  static netgame::dplay::Address bound_address_of_any() {
-    return netgame::sock::bound_address(netgame::sock::bind_datagrams({{127, 0, 0, 1}, 0}));
+  std::vector<netgame::sock::Socket> closed_doors;
+
+  // Nobody listens there, and nobody else is given the port meanwhile.
+  netgame::dplay::Address closed_address() {
+    const auto& door = closed_doors.emplace_back(::socket(AF_INET, SOCK_STREAM, 0));
+    const sockaddr_in any_port{
+        .sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
+    EXPECT_EQ(::bind(door.handle(), reinterpret_cast<const sockaddr*>(&any_port), sizeof any_port), 0);
+    return bound_address(door);
   }
 
   Machine& add(const char* address = "127.0.0.1") {

@@ -157,7 +157,7 @@ TEST(Session, WhoCannotBeCalledIsAnsweredWhenHeCalls) {
   const u8 any[4] = {};
   std::vector<sock::Socket> callers;  // so many that it answers nobody else
   for (int i = 0; i < 60; ++i) callers.push_back(sock::connect_stream(any, bound_address(listener)));
-  const netgame::dplay::Address silent = bound_address(listener), refusing = Machines::bound_address_of_any();
+  const netgame::dplay::Address silent = bound_address(listener), refusing = machines.closed_address();
 
   for (const auto& unreachable : {refusing, silent}) {
     const Bytes words = encode_message(netgame::dplay::message_of(netgame::dplay::ping_reply));
@@ -186,7 +186,7 @@ TEST(Session, GuestsWhoCannotCallEachOtherSpeakThroughTheHost) {
   machines.clock = nullptr;
   Machine *const shut[] = {&machines.add(), &machines.add()}, &first = *shut[0], &second = *shut[1];
   for (Machine* guest : shut) {
-    guest->engine().config.stream.port = Machines::bound_address_of_any().port;
+    guest->engine().config.stream.port = machines.closed_address().port;
     ASSERT_EQ(machines.try_join(*guest), 0);
   }
   for (Machine* guest : shut) guest->say(0, {5, 'h', 'i'});
@@ -206,7 +206,7 @@ TEST(Session, GuestsWhoCannotCallEachOtherSpeakThroughTheHost) {
   EXPECT_EQ(host.records().size(), 2u) << "it keeps nothing that was not for it";
 
   Machine& third = machines.add();
-  third.engine().config.stream.port = Machines::bound_address_of_any().port;
+  third.engine().config.stream.port = machines.closed_address().port;
   ASSERT_EQ(machines.try_join(third), 0);
   machines.settle(third, first);
   third.net.leave(third.net.context);
