@@ -201,18 +201,28 @@ TEST(EditorController, AnotherSideBringsItsCommanders) {
   EXPECT_EQ(units(0), "ARMCOM1 CORCOM2 CORCOM1 ");
 }
 
+// The commanders in a goal and in the units once a mission of `before` has become CORE's and been given the source
+// `typed`.
+std::string commanders_of_core(const std::string& before, const std::string& typed) {
+  Controller controller{Document::create(16, 16)};
+  controller.document.mission = native::parse_mission(before);
+  auto settings = controller.settings();
+  settings.faction = "CORE";
+  controller.apply_text(typed, "", settings, true);
+  const Node& header = controller.document.header();
+  std::string names = header.get("MoveUnitToRadius").substr(0, 6);
+  for (const Node& unit : header.find("Schema 0")->find("units")->children) names += ' ' + unit.get("UnitName");
+  return names;
+}
+
+std::string mission_source(const std::string& goals, const char* type, const std::string& units) {
+  return "[GlobalHeader]{" + goals + "[Schema 0]{Type=" + type + ";[units]{" + units + "}}}";
+}
+
 TEST(EditorController, WhatWasWrittenForTheOtherSideStays) {
-  const auto after = [](const std::string& units_before, const std::string& conditions, const std::string& typed) {
-    const std::string units = "[Schema 0]{Type=Network 1;[units]{" + units_before + "}}}";
-    Controller controller{Document::create(16, 16)};
-    controller.document.mission = native::parse_mission("[GlobalHeader]{" + conditions + units);
-    auto settings = controller.settings();
-    settings.faction = "CORE";
-    controller.apply_text("[GlobalHeader]{" + conditions + typed + units, "", settings, true);
-    const Node& header = controller.document.header();
-    std::string names = header.get("MoveUnitToRadius").substr(0, 6);
-    for (const Node& unit : header.find("Schema 0")->find("units")->children) names += ' ' + unit.get("UnitName");
-    return names;
+  const auto after = [](const std::string& units, const std::string& goals, const std::string& typed) {
+    return commanders_of_core(mission_source(goals, "Network 1", units),
+                              mission_source(goals + typed, "Network 1", units));
   };
   const std::string arm = "[a]{Player=1;UnitName=ARMCOM;}[b]{Player=2;UnitName=CORCOM;}";
   const std::string core = "[a]{Player=1;UnitName=CORCOM;}[b]{Player=2;UnitName=ARMCOM;}";
@@ -224,20 +234,9 @@ TEST(EditorController, WhatWasWrittenForTheOtherSideStays) {
 
 // The enemy's commander must be of the other side, or his end is no victory.
 TEST(EditorController, WhoChangesOneSideByHandGetsTheOtherToo) {
-  const std::string goal = "[GlobalHeader]{MoveUnitToRadius=ARMCOM,9,9,9;";
-  const auto after = [&](const std::string& units_before, const std::string& typed) {
-    const auto source = [&](const std::string& units) {
-      return goal + "[Schema 0]{Type=Easy;[units]{" + units + "}}}";
-    };
-    Controller controller{Document::create(16, 16)};
-    controller.document.mission = native::parse_mission(source(units_before));
-    auto settings = controller.settings();
-    settings.faction = "CORE";
-    controller.apply_text(source(typed), "", settings, true);
-    const Node& header = controller.document.header();
-    std::string names = header.get("MoveUnitToRadius").substr(0, 6);
-    for (const Node& unit : header.find("Schema 0")->find("units")->children) names += ' ' + unit.get("UnitName");
-    return names;
+  const auto after = [](const std::string& before, const std::string& typed) {
+    const std::string goal = "MoveUnitToRadius=ARMCOM,9,9,9;";
+    return commanders_of_core(mission_source(goal, "Easy", before), mission_source(goal, "Easy", typed));
   };
   const std::string arm = "[a]{Player=1;UnitName=ARMCOM;}[b]{Player=2;UnitName=CORCOM;}";
   const std::string own = "[a]{Player=1;UnitName=CORCOM;}[b]{Player=2;UnitName=CORCOM;}";
